@@ -1,0 +1,51 @@
+/** Browsers run a longer timer at once. */
+const MAX_TIMER_MS = 2 ** 31 - 1;
+
+/** One pending run of `task`, which can be postponed, hurried or dropped. */
+export function createDebouncer(task: () => void, defaultDelayMs = 0) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const isPending = () => timer !== undefined;
+
+  function cancel(): void {
+    clearTimeout(timer);
+    timer = undefined;
+  }
+
+  /** Runs the task now, in place of the pending run if there is one. */
+  function runNow(): void {
+    cancel();
+    task();
+  }
+
+  /** Starts the wait anew. */
+  function schedule(delayMs = defaultDelayMs): void {
+    cancel();
+    timer = setTimeout(runNow, Math.min(delayMs, MAX_TIMER_MS));
+  }
+
+  /** Starts the wait unless one is running, so that a stream of calls cannot put the task off for ever. */
+  function scheduleOnce(delayMs = defaultDelayMs): void {
+    if (!isPending()) schedule(delayMs);
+  }
+
+  /** Runs the task now if a run is pending. */
+  function flush(): void {
+    if (isPending()) runNow();
+  }
+
+  return { schedule, scheduleOnce, runNow, flush, cancel, isPending };
+}
+
+/** Gathers any number of requests into one run of `task` before the next paint. */
+export function oncePerFrame(task: () => void): () => void {
+  let requested = false;
+  return () => {
+    if (requested) return;
+    requested = true;
+    requestAnimationFrame(() => {
+      requested = false;
+      task();
+    });
+  };
+}

@@ -1,0 +1,77 @@
+// An element whose inputs are unchanged stays the same element, where it is: that keeps focus, caret,
+// selection, playback and half-finished clicks alive. These are the tools for drawing that way.
+
+type Inputs = readonly unknown[];
+
+export function sameInputs(a: Inputs | undefined, b: Inputs): boolean {
+  return a?.length === b.length && b.every((value, index) => Object.is(value, a[index]));
+}
+
+/** Answers whether the inputs differ, by identity, from those of the call before. The first call does. */
+export function createChangeDetector(): (...inputs: Inputs) => boolean {
+  let last: Inputs | undefined;
+  return (...inputs) => {
+    if (sameInputs(last, inputs)) return false;
+    last = inputs;
+    return true;
+  };
+}
+
+/** Computes again only when an argument differs, by identity, from that of the call before. */
+export function memoizeLast<Args extends Inputs, Result>(compute: (...args: Args) => Result) {
+  let last: { args: Args; result: Result } | undefined;
+  return (...args: Args): Result => {
+    if (!last || !sameInputs(last.args, args)) last = { args, result: compute(...args) };
+    return last.result;
+  };
+}
+
+/** Elements of a list, kept by key for as long as their inputs are unchanged and they are still drawn. */
+export function createElementCache<Item = HTMLElement>() {
+  let kept = new Map<string, { inputs: Inputs; item: Item }>();
+  let used: typeof kept = new Map();
+
+  function get(key: string, inputs: Inputs, build: () => Item): Item {
+    const known = kept.get(key);
+    // A key asked for twice in one pass gets a second element: one node cannot stand in two places.
+    if (used.has(key)) return build();
+    const entry = known && sameInputs(known.inputs, inputs) ? known : { inputs, item: build() };
+    used.set(key, entry);
+    return entry.item;
+  }
+
+  /** Ends a drawing pass: forgets whatever it did not ask for. */
+  function sweep(): void {
+    kept = used;
+    used = new Map();
+  }
+
+  return { get, sweep };
+}
+
+/** Makes `children` the parent's children while leaving those already in place untouched. */
+export function setChildren(parent: Element, children: readonly (Node | null | undefined | false)[]): void {
+  const wanted = new Set(children);
+  for (const child of [...parent.childNodes]) if (!wanted.has(child)) child.remove();
+  let next = parent.firstChild;
+  for (const child of children) {
+    if (!child) continue;
+    if (child === next) next = next.nextSibling;
+    else parent.insertBefore(child, next);
+  }
+}
+
+export function setText(node: Node, text: string): void {
+  if (node.textContent !== text) node.textContent = text;
+}
+
+/** Writes an attribute only when it differs; null removes it. */
+export function setAttribute(element: Element, name: string, value: string | null): void {
+  if (element.getAttribute(name) === value) return;
+  if (value === null) element.removeAttribute(name);
+  else element.setAttribute(name, value);
+}
+
+export function setHidden(element: Element, hidden: boolean): void {
+  element.classList.toggle("hidden", hidden);
+}

@@ -1,0 +1,45 @@
+import { parseJson } from "../readers";
+
+/**
+ * Key-value storage that never throws. Private modes and blocked cookies make even the
+ * `localStorage` getter throw, so the area is looked up inside every guarded call.
+ */
+function createSafeStorage(getArea: () => Storage) {
+  function guarded<Result>(use: (area: Storage) => Result, fallback: Result): Result {
+    try {
+      return use(getArea());
+    } catch {
+      return fallback;
+    }
+  }
+
+  function get(key: string): string | null {
+    return guarded((area) => area.getItem(key), null);
+  }
+
+  /** Answers false when the value was not stored: the quota is used up or the area is closed. */
+  function set(key: string, value: string): boolean {
+    return guarded((area) => {
+      area.setItem(key, value);
+      return true;
+    }, false);
+  }
+
+  return {
+    get,
+    set,
+    getJson: (key: string): unknown => parseJson(get(key)),
+    setJson: (key: string, value: unknown): boolean => set(key, JSON.stringify(value)),
+    remove: (key: string): void => guarded((area) => area.removeItem(key), undefined),
+    keys: (): string[] =>
+      guarded((area) => Array.from({ length: area.length }, (_, index) => area.key(index) ?? ""), []),
+  };
+}
+
+/** Shared by all tabs and kept across restarts. */
+export const deviceStorage = createSafeStorage(() => localStorage);
+
+/** Private to this tab; survives its reloads. */
+export const tabStorage = createSafeStorage(() => sessionStorage);
+
+export type SafeStorage = typeof deviceStorage;

@@ -1,0 +1,23 @@
+import { defineConfig } from "vitest/config";
+import { inlineIcons } from "./scripts/vite/icons.ts";
+import { retryImports } from "./scripts/vite/retry-imports.ts";
+import { buildSettings } from "./scripts/vite/settings.ts";
+import { bootWatchdog } from "./scripts/vite/watchdog.ts";
+
+export default defineConfig({
+  base: "./",
+  define: buildSettings(),
+  plugins: [inlineIcons(), bootWatchdog(), retryImports()],
+  server: { host: "127.0.0.1" },
+  build: {
+    cssCodeSplit: false,
+    modulePreload: { polyfill: false },
+  },
+  test: {
+    include: ["{src,dev,scripts}/**/*.test.ts"],
+    environment: "happy-dom",
+    setupFiles: ["src/testing/setup.ts"],
+    restoreMocks: true,
+    unstubGlobals: true,
+  },
+});
