@@ -46,7 +46,12 @@ type ProfileFrame =
 type DeviceFrame =
   | ({ type: "client_info"; client: "web"; version: string } & ClientMeta)
   | { type: "client_incident"; incident_kind: string; detail: IncidentDetail }
-  | { type: "pwa_push_subscribe"; subscription: PushSubscriptionJSON; ua: string; client: "web" }
+  | {
+      type: "pwa_push_subscribe";
+      subscription: PushSubscriptionJSON;
+      ua: string;
+      client: "web";
+    }
   | { type: "pwa_push_unsubscribe"; endpoint: string };
 
 export type AccountFrame = SessionFrame | ProfileFrame | DeviceFrame;

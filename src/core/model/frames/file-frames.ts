@@ -3,7 +3,13 @@ import type { Recipient } from "./message-frames";
 /** Without a transport the bytes travel inside the socket, as base64 chunks. */
 type Transport = { transport?: "http" };
 
-type NewFile = { local_id: string; name: string; size: number; mime?: string; text?: string };
+type NewFile = {
+  local_id: string;
+  name: string;
+  size: number;
+  mime?: string;
+  text?: string;
+};
 
 export type FileFrame =
   | ({ type: "file_offer" } & NewFile & Transport & Recipient)

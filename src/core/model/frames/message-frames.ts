@@ -5,7 +5,13 @@ export type Recipient = { to: string; room?: never } | { room: string; to?: neve
 export type ChatAddress = { peer: string; room?: never } | { room: string; peer?: never };
 
 /** It carries no local id: acknowledgements are matched to messages by their order. */
-type SendFrame = { type: "send"; text: string; silent?: true; reply?: object; forward?: object } & Recipient;
+type SendFrame = {
+  type: "send";
+  text: string;
+  silent?: true;
+  reply?: object;
+  forward?: object;
+} & Recipient;
 
 type HistoryFrame = {
   type: "history";

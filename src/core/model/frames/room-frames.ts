@@ -1,4 +1,9 @@
-type NewRoom = { name: string; members?: readonly string[]; description?: string; rules?: string };
+type NewRoom = {
+  name: string;
+  members?: readonly string[];
+  description?: string;
+  rules?: string;
+};
 type Members = { members: readonly string[] };
 type RoomInfo = { description: string | null; rules: string | null };
 
@@ -21,9 +26,19 @@ type GroupFrame =
   | CommonRoomFrame<"group">
   | ({ type: "group_create" } & NewRoom)
   | { type: "group_join_request"; group_id: string }
-  | { type: "group_join_response"; group_id: string; peer: string; accept: boolean }
+  | {
+      type: "group_join_response";
+      group_id: string;
+      peer: string;
+      accept: boolean;
+    }
   // A true value forbids the member to write.
-  | { type: "group_post_set"; group_id: string; member_id: string; value: boolean };
+  | {
+      type: "group_post_set";
+      group_id: string;
+      member_id: string;
+      value: boolean;
+    };
 
 type BoardFrame =
   | CommonRoomFrame<"board">
