@@ -1,0 +1,196 @@
+import type { BoardInvite, GroupInvite, GroupJoinRequest } from "./action-payload";
+import type { ByChat, ChatTarget } from "./chat-target";
+import type { ChatSearchCounts, ChatSearchFilter, ChatSelection, LastReadMark } from "./chat-view";
+import type { BoardScheduledPost, EditingState, HelperDraft, OutboxMap } from "./composer";
+import type { ModalState } from "./dialogs/modal-state";
+import type { Toast } from "./dialogs/toast";
+import type {
+  BoardRecord,
+  FriendEntry,
+  GroupRecord,
+  SessionDevice,
+  TopPeer,
+  UserProfile,
+  UserSearchResult,
+} from "./directory";
+import type { FileOffer, FileThumb, FileTransfer } from "./files";
+import type { ChatMessage } from "./message";
+import type { DeliverySync, HistorySyncRecord, ProfileSync, RosterSync, SyncStatus } from "./sync-status";
+
+export type ConnectionState = "connecting" | "connected" | "disconnected";
+export type AuthMode = "auto" | "login" | "register";
+export type Theme = "light" | "dark";
+export type MobileSidebarTab = "contacts" | "groups" | "boards" | "menu";
+
+export const PAGE_NAMES = [
+  "main",
+  "search",
+  "profile",
+  "sessions",
+  "user",
+  "group",
+  "board",
+  "files",
+  "help",
+  "group_create",
+  "board_create",
+] as const;
+export type PageName = (typeof PAGE_NAMES)[number];
+
+export interface SkinEntry {
+  id: string;
+  title: string;
+}
+
+export interface ChatFolder {
+  id: string;
+  title: string;
+  emoji?: string;
+  /** Conversation keys; no key is in both lists. */
+  include: string[];
+  exclude: string[];
+}
+
+/**
+ * Everything that the screen shows and that features decide on. Slices are replaced, never mutated:
+ * renderers compare them by identity.
+ */
+export interface AppState {
+  // Connection and session
+  conn: ConnectionState;
+  /** This tab owns the gateway connection. */
+  netLeader: boolean;
+  authed: boolean;
+  selfId: string | null;
+  serverVersion: string | null;
+  clientVersion: string;
+  /** The one-line status text. */
+  status: string;
+  authMode: AuthMode;
+  authRememberedId: string | null;
+
+  // Look
+  skin: string;
+  skins: readonly SkinEntry[];
+  theme: Theme;
+  messageView: "bubble";
+
+  // Sidebar
+  mobileSidebarTab: MobileSidebarTab;
+  /** "all", "archive" or the id of a chat folder. */
+  sidebarFolderId: string;
+  sidebarQuery: string;
+  sidebarArchiveOpen: boolean;
+  sidebarSync: SyncStatus;
+  /** Raised on a timer so that "last seen" texts are drawn again. */
+  presenceTick: number;
+
+  // People and rooms
+  friends: FriendEntry[];
+  topPeers: TopPeer[];
+  pendingIn: string[];
+  pendingOut: string[];
+  /** User and room ids. */
+  muted: string[];
+  blocked: string[];
+  blockedBy: string[];
+  /** Conversation keys, the most recently added first; so is `archived`. */
+  pinned: string[];
+  archived: string[];
+  chatFolders: ChatFolder[];
+  /** Server ids, the most recently pinned first. */
+  pinnedMessages: ByChat<number[]>;
+  pinnedMessageActive: ByChat<number>;
+  /** The signature of the pins for which the user hid the bar. */
+  pinnedBarHidden: ByChat<string>;
+  pendingGroupInvites: GroupInvite[];
+  pendingGroupJoinRequests: GroupJoinRequest[];
+  pendingBoardInvites: BoardInvite[];
+  groups: GroupRecord[];
+  boards: BoardRecord[];
+
+  // Files
+  fileOffersIn: FileOffer[];
+  /** Newest first. */
+  fileTransfers: FileTransfer[];
+  /** By file id. */
+  fileThumbs: Record<string, FileThumb>;
+
+  // Conversations and history
+  selected: ChatTarget | null;
+  conversations: ByChat<ChatMessage[]>;
+  historySync: ByChat<HistorySyncRecord>;
+  rosterSync: RosterSync;
+  /** By user id. */
+  profileSync: Record<string, ProfileSync>;
+  // These seven mirror the fields of `historySync`; only `patchHistorySync` keeps them in step.
+  historyLoaded: ByChat<boolean>;
+  historyPreviewOnly: ByChat<boolean>;
+  historyCursor: ByChat<number>;
+  historyHasMore: ByChat<boolean>;
+  historyLoading: ByChat<boolean>;
+  historyLoadingSlots: ByChat<number>;
+  historyVirtualStart: ByChat<number>;
+  lastRead: ByChat<LastReadMark>;
+  outbox: OutboxMap;
+  deliverySync: DeliverySync;
+
+  // Composer
+  drafts: ByChat<string>;
+  /** The composer's text as last committed. */
+  input: string;
+  editing: EditingState | null;
+  replyDraft: HelperDraft | null;
+  forwardDraft: HelperDraft | null;
+  chatSelection: ChatSelection | null;
+  boardComposerOpen: boolean;
+  boardScheduledPosts: BoardScheduledPost[];
+
+  // In-chat search
+  chatSearchOpen: boolean;
+  chatSearchResultsOpen: boolean;
+  chatSearchQuery: string;
+  chatSearchDate: string;
+  chatSearchFilter: ChatSearchFilter;
+  /** Indices into the open conversation, ascending. */
+  chatSearchHits: number[];
+  chatSearchPos: number;
+  chatSearchCounts: ChatSearchCounts;
+
+  // Pages and their forms
+  page: PageName;
+  rightPanel: ChatTarget | null;
+  /** At most one of the three view ids is set. */
+  userViewId: string | null;
+  groupViewId: string | null;
+  boardViewId: string | null;
+  searchQuery: string;
+  searchResults: UserSearchResult[];
+  groupCreateMessage: string;
+  boardCreateMessage: string;
+  /** By user id. */
+  profiles: Record<string, UserProfile>;
+  profileDraftDisplayName: string;
+  profileDraftHandle: string;
+  profileDraftBio: string;
+  profileDraftStatus: string;
+  sessionDevices: SessionDevice[];
+  sessionDevicesStatus: string | null;
+
+  // Dialogs, updates and notifications
+  toast: Toast | null;
+  modal: ModalState | null;
+  updateLatest: string | null;
+  updateDismissedLatest: string | null;
+  pwaUpdateAvailable: boolean;
+  pwaPushSupported: boolean;
+  pwaPushPermission: "default" | "granted" | "denied";
+  pwaPushSubscribed: boolean;
+  pwaPushPublicKey: string | null;
+  pwaPushStatus: string | null;
+  pwaPushOptOut: boolean;
+  notifyInAppEnabled: boolean;
+  notifySoundEnabled: boolean;
+  /** Raised whenever any avatar changes, so that avatars are drawn again. */
+  avatarsRev: number;
+}

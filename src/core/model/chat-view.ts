@@ -1,0 +1,19 @@
+/** The newest read message of a conversation; at least one field is set, and both only ever rise. */
+export interface LastReadMark {
+  id?: number;
+  /** Seconds since the epoch. */
+  ts?: number;
+}
+
+/** Never empty: without selected messages the selection is null. */
+export interface ChatSelection {
+  key: string;
+  /** Message keys, in the order of selection. */
+  ids: string[];
+}
+
+export type ChatSearchFilter = "all" | "media" | "files" | "links" | "music" | "voice";
+
+export type ChatSearchCounts = Record<ChatSearchFilter, number>;
+
+export const EMPTY_CHAT_SEARCH_COUNTS: ChatSearchCounts = { all: 0, media: 0, files: 0, links: 0, music: 0, voice: 0 };

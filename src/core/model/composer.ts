@@ -1,0 +1,51 @@
+import type { ByChat } from "./chat-target";
+import type { MessageAttachment } from "./message";
+
+/** The message that the composer is about to answer or forward. */
+export interface HelperDraft {
+  /** The conversation that holds the message. */
+  key: string;
+  preview: string;
+  from?: string;
+  text?: string;
+  attachment?: MessageAttachment;
+  id?: number;
+  localId?: string;
+}
+
+export interface EditingState {
+  key: string;
+  /** Server id of the edited message. */
+  id: number;
+  /** The composer's text before editing began. */
+  prevDraft: string;
+}
+
+export interface BoardScheduledPost {
+  id: string;
+  boardId: string;
+  text: string;
+  /** Milliseconds since the epoch, as is `createdAt`. */
+  scheduleAt: number;
+  createdAt: number;
+}
+
+/** A message that the server has not confirmed yet. Exactly one of `to` and `room` is set. */
+export interface OutboxEntry {
+  localId: string;
+  /** Seconds since the epoch: the time of the matching line. */
+  ts: number;
+  text: string;
+  to?: string;
+  room?: string;
+  /** "sent" means that the service worker's copy has sent it. */
+  status?: "sending" | "queued" | "sent";
+  attempts?: number;
+  /** Milliseconds since the epoch, as is `scheduleAt`. */
+  lastAttemptAt?: number;
+  whenOnline?: true;
+  silent?: true;
+  scheduleAt?: number;
+}
+
+export type OutboxMap = ByChat<OutboxEntry[]>;

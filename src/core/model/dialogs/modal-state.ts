@@ -1,0 +1,120 @@
+import type { ActionPayload } from "../action-payload";
+import type { ChatTarget, RoomKind } from "../chat-target";
+import type { HelperDraft } from "../composer";
+import type { ConfirmAction } from "./confirm-action";
+import type { ContextMenuPayload } from "./context-menu";
+
+interface WithWarning {
+  /** A warning line, set after a failed submit. */
+  message?: string;
+}
+
+interface RoomDialog extends WithWarning {
+  targetKind: RoomKind;
+  targetId: string;
+  title: string;
+}
+
+interface ConfirmModal {
+  kind: "confirm";
+  title: string;
+  message: string;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  danger?: boolean;
+  action: ConfirmAction;
+}
+
+interface ForwardSelectModal {
+  kind: "forward_select";
+  forwardDraft: HelperDraft;
+  /** All drafts in chat order; present only when there are several. */
+  forwardDrafts?: HelperDraft[];
+}
+
+interface SendScheduleModal extends WithWarning {
+  kind: "send_schedule";
+  target: ChatTarget;
+  text: string;
+  /** Milliseconds since the epoch. */
+  suggestedAt?: number;
+  replyDraft?: HelperDraft | null;
+  forwardDraft?: HelperDraft | null;
+  preserveComposer?: boolean;
+  /** Set when the dialog moves a waiting message to a new time. */
+  edit?: { key: string; localId: string };
+  title?: string;
+  confirmLabel?: string;
+}
+
+export interface FileSendModal {
+  kind: "file_send";
+  files: File[];
+  target: ChatTarget;
+  caption: string;
+  captionDisabled: boolean;
+  captionHint: string;
+  /** The composer text that became the caption; it goes back on cancel. */
+  restoreInput: string | null;
+  /** One object URL or null per file, owned by this dialog. */
+  previewUrls: (string | null)[];
+}
+
+export interface FileViewerModal {
+  kind: "file_viewer";
+  fileId?: string;
+  url: string;
+  name: string;
+  size: number;
+  mime: string | null;
+  caption: string | null;
+  autoplay?: true;
+  chatKey: string | null;
+  /** Indices into the conversation: the shown line and its album neighbours. */
+  msgIdx: number | null;
+  prevIdx: number | null;
+  nextIdx: number | null;
+  openedAtMs: number;
+}
+
+export type CallMode = "audio" | "video";
+
+export interface CallModalState {
+  kind: "call";
+  /** Empty while the call is being created, as is `roomName`. */
+  callId: string;
+  roomName: string;
+  mode: CallMode;
+  from: string;
+  /** A direct call has `to`, a group call `room`. */
+  to?: string | null;
+  room?: string;
+  title: string;
+  incoming?: boolean;
+  phase: "creating" | "ringing" | "active";
+  /** When the phase was entered, in milliseconds. */
+  phaseAt: number;
+}
+
+/** The one open dialog. A changed dialog is a new record. */
+export type ModalState =
+  | { kind: "welcome" }
+  | { kind: "logout" }
+  | { kind: "update" }
+  | ({ kind: "auth" } & WithWarning)
+  | ConfirmModal
+  | { kind: "context_menu"; payload: ContextMenuPayload }
+  | ForwardSelectModal
+  | FileViewerModal
+  | { kind: "reactions"; chatKey: string; msgId: number }
+  | SendScheduleModal
+  | ({ kind: "members_add" } & RoomDialog)
+  | ({ kind: "members_remove" } & RoomDialog)
+  | ({ kind: "rename"; currentName: string | null } & RoomDialog)
+  | FileSendModal
+  | ({ kind: "invite_user"; peer: string } & WithWarning)
+  | ({ kind: "action"; payload: ActionPayload } & WithWarning)
+  | CallModalState;
+
+/** The dialog record of one kind, such as `ModalOf<"rename">`. */
+export type ModalOf<Kind extends ModalState["kind"]> = Extract<ModalState, { kind: Kind }>;

@@ -1,0 +1,59 @@
+export const TRANSFER_STATUSES = [
+  "offering",
+  "uploading",
+  "uploaded",
+  "downloading",
+  "complete",
+  "rejected",
+  "error",
+] as const;
+export type TransferStatus = (typeof TRANSFER_STATUSES)[number];
+
+/** One upload or download. */
+export interface FileTransfer {
+  localId: string;
+  /** The server's file id; null until the server has accepted an outgoing offer. */
+  id: string | null;
+  name: string;
+  size: number;
+  direction: "in" | "out";
+  /** The other user, or the room id of a room upload; "—" when unknown. */
+  peer: string;
+  room: string | null;
+  status: TransferStatus;
+  /** 0 to 100. */
+  progress: number;
+  error?: string | null;
+  mime?: string | null;
+  /** Object URL of the bytes in memory. Never stored, nor are the two lists below. */
+  url?: string;
+  acceptedBy?: string[];
+  receivedBy?: string[];
+}
+
+/** An incoming file that waits for the user's decision. */
+export interface FileOffer {
+  id: string;
+  from: string;
+  name: string;
+  size: number;
+  room: string | null;
+  mime?: string;
+}
+
+export interface FileThumb {
+  url: string;
+  mime: string | null;
+  /** When it was set, in milliseconds; the oldest go first when there are too many. */
+  ts: number;
+  /** Pixel size of the thumbnail itself. */
+  w: number | null;
+  h: number | null;
+  /** Pixel size of the full media. */
+  mediaW: number | null;
+  mediaH: number | null;
+}
+
+export function isTerminalTransferStatus(status: TransferStatus): boolean {
+  return status === "complete" || status === "uploaded" || status === "error" || status === "rejected";
+}

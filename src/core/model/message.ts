@@ -1,0 +1,84 @@
+import type { ActionPayload } from "./action-payload";
+
+/** The longest message text, in UTF-16 code units. */
+export const appMsgMaxLen = 4000;
+
+export const MESSAGE_STATUSES = ["sending", "queued", "sent", "delivered", "read", "error"] as const;
+export type MessageStatus = (typeof MESSAGE_STATUSES)[number];
+
+export interface FileAttachment {
+  kind: "file";
+  name: string;
+  size: number;
+  /** Absent on an outgoing file until the server has accepted the offer. */
+  fileId?: string;
+  /** Ties an outgoing file to its transfer. */
+  localId?: string;
+  mime?: string;
+}
+
+export interface ActionAttachment {
+  kind: "action";
+  payload: ActionPayload;
+}
+
+export type MessageAttachment = FileAttachment | ActionAttachment;
+
+/** The message that a reply answers or a forward repeats. */
+export interface MessageRef {
+  id?: number | null;
+  localId?: string;
+  from?: string;
+  text?: string;
+  attachment?: MessageAttachment;
+  via_bot?: string;
+  post_author?: string;
+  hidden_profile?: true;
+}
+
+export interface MessageReactions {
+  counts: Record<string, number>;
+  /** The signed-in user's own emoji; null and absent both mean none. */
+  mine?: string | null;
+}
+
+/** One line of a conversation. */
+export interface ChatMessage {
+  kind: "in" | "out" | "sys";
+  /** Seconds since the epoch, with a fraction. */
+  ts: number;
+  /** Empty only on a system line. */
+  from: string;
+  text: string;
+  to?: string;
+  room?: string;
+  /** Made on this device; also the key of the line's outbox entry. */
+  localId?: string;
+  /** The server's id; null while a line sent from here has none yet. */
+  id?: number | null;
+  status?: MessageStatus;
+  edited?: true;
+  edited_ts?: number;
+  attachment?: MessageAttachment;
+  reply?: MessageRef;
+  forward?: MessageRef;
+  reactions?: MessageReactions;
+  /** Waits until the peer is online. */
+  whenOnline?: true;
+  /** Milliseconds since the epoch. */
+  scheduleAt?: number;
+}
+
+/** The line's server id when it has a real one. */
+export function serverMessageId({ id }: Pick<ChatMessage, "id">): number | null {
+  return typeof id === "number" && Number.isFinite(id) && id >= 1 ? Math.trunc(id) : null;
+}
+
+/** Names a message by its server id, or by its local id until it has one. */
+export function messageSelectionKey(message: Pick<ChatMessage, "id" | "localId"> | null | undefined): string | null {
+  if (!message) return null;
+  const id = serverMessageId(message);
+  if (id !== null) return `id:${id}`;
+  const localId = message.localId?.trim();
+  return localId ? `local:${localId}` : null;
+}

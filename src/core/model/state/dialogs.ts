@@ -1,0 +1,33 @@
+import type { AppState, AuthMode } from "../app-state";
+import type { ModalState } from "../dialogs/modal-state";
+import { withPage } from "./navigation";
+import { withMobileSidebarTab } from "./sidebar";
+
+export const SIGN_IN_FIRST = "Сначала войдите или зарегистрируйтесь";
+
+interface AuthModalOptions {
+  mode?: AuthMode;
+  /** Null clears the status line; leaving it out keeps the line. */
+  status?: string | null;
+  message?: string;
+}
+
+export function withModal(state: AppState, modal: ModalState | null): AppState {
+  return { ...state, modal };
+}
+
+export function withModalClosed(state: AppState, { dismissUpdate = false } = {}): AppState {
+  return { ...state, modal: null, ...(dismissUpdate && { updateDismissedLatest: state.updateLatest }) };
+}
+
+export function withAuthModal(
+  state: AppState,
+  { mode = state.authMode, status = state.status, message }: AuthModalOptions = {},
+): AppState {
+  return { ...state, authMode: mode, status: status ?? "", modal: { kind: "auth", ...(message && { message }) } };
+}
+
+export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
+  const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
+  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
+}

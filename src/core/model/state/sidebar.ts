@@ -1,0 +1,44 @@
+import { asOneOf, asText } from "../../readers";
+import type { AppState, MobileSidebarTab } from "../app-state";
+import { EMPTY_SYNC_STATUS } from "../sync-status";
+
+type SidebarView = Pick<AppState, "mobileSidebarTab" | "sidebarQuery" | "sidebarArchiveOpen">;
+
+export const INITIAL_SIDEBAR_STATE = {
+  mobileSidebarTab: "contacts",
+  sidebarFolderId: "all",
+  sidebarQuery: "",
+  sidebarArchiveOpen: true,
+  chatFolders: [],
+  sidebarSync: EMPTY_SYNC_STATUS,
+} satisfies Partial<AppState>;
+
+export function normalizeMobileSidebarTab(value: unknown): MobileSidebarTab {
+  return asOneOf(asText(value).toLowerCase(), ["groups", "boards", "menu"]) ?? "contacts";
+}
+
+/** Gives back the very same state when nothing changes, so that renderers can skip. */
+function withSidebarField<Field extends keyof SidebarView>(
+  state: AppState,
+  field: Field,
+  value: AppState[Field],
+): AppState {
+  if (state[field] === value) return state;
+  return { ...state, [field]: value, sidebarSync: { ...state.sidebarSync, lastLocalAt: Date.now() } };
+}
+
+export function setSidebarQuery(state: AppState, query: string): AppState {
+  return withSidebarField(state, "sidebarQuery", query);
+}
+
+export function setSidebarArchiveOpen(state: AppState, open: boolean): AppState {
+  return withSidebarField(state, "sidebarArchiveOpen", open);
+}
+
+export function withMobileSidebarTab(state: AppState, tab: MobileSidebarTab): AppState {
+  return withSidebarField(state, "mobileSidebarTab", tab);
+}
+
+export function resetSidebarState(state: AppState): AppState {
+  return { ...state, ...INITIAL_SIDEBAR_STATE };
+}
