@@ -1,0 +1,29 @@
+import type { AppState } from "./model/app-state";
+
+export type StateUpdate = Partial<AppState> | ((state: AppState) => AppState);
+
+/**
+ * The one container of application state. `set` is synchronous and re-entrant and notifies even when
+ * nothing changed: a subscriber must not call it unconditionally, and must re-read the state after it.
+ */
+export class Store {
+  private readonly listeners = new Set<() => void>();
+
+  constructor(private state: AppState) {}
+
+  get(): AppState {
+    return this.state;
+  }
+
+  /** Merges a patch shallowly, or replaces the state by an updater's result; then calls every subscriber. */
+  set(update: StateUpdate): void {
+    this.state = typeof update === "function" ? update(this.state) : { ...this.state, ...update };
+    for (const listener of this.listeners) listener();
+  }
+
+  /** Returns the function that ends the subscription. */
+  subscribe(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+}
