@@ -1,0 +1,55 @@
+import { asRecord } from "../../readers";
+import { matchesMedia } from "./media-query";
+
+const MOBILE_LIKE_QUERIES = ["(max-width: 600px)", "(pointer: coarse)", "(any-pointer: coarse)", "(hover: none)"];
+
+/** Reads a member of `navigator` that only some browsers have, and that privacy tools may trap. */
+export function readNavigatorHint(name: string): unknown {
+  try {
+    return Reflect.get(navigator, name);
+  } catch {
+    return undefined;
+  }
+}
+
+export function getUserAgent(): string {
+  const userAgent = readNavigatorHint("userAgent");
+  return typeof userAgent === "string" ? userAgent : "";
+}
+
+export function getTouchPoints(): number {
+  return Number(readNavigatorHint("maxTouchPoints")) || 0;
+}
+
+/** In gigabytes; null where the browser keeps it to itself. */
+export function getDeviceMemoryGb(): number | null {
+  const memory = Number(readNavigatorHint("deviceMemory"));
+  return memory > 0 ? memory : null;
+}
+
+export function getConnectionHints(): { saveData: boolean; effectiveType: string } {
+  const { saveData, effectiveType } = asRecord(readNavigatorHint("connection"));
+  return {
+    saveData: Boolean(saveData),
+    effectiveType: typeof effectiveType === "string" ? effectiveType.toLowerCase() : "",
+  };
+}
+
+export function isIosDevice(): boolean {
+  const userAgent = getUserAgent();
+  // An iPad presents itself as a Mac; only its touch screen gives it away.
+  return /iPad|iPhone|iPod/i.test(userAgent) || (/Macintosh/i.test(userAgent) && getTouchPoints() > 1);
+}
+
+/** The flag that iOS sets for a page opened from the home screen. */
+export function isHomeScreenApp(): boolean {
+  return Boolean(readNavigatorHint("standalone"));
+}
+
+export function isStandaloneDisplay(): boolean {
+  return isHomeScreenApp() || matchesMedia("(display-mode: standalone)") || matchesMedia("(display-mode: fullscreen)");
+}
+
+export function isMobileLikeUi(): boolean {
+  return MOBILE_LIKE_QUERIES.some(matchesMedia);
+}

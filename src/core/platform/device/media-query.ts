@@ -1,0 +1,16 @@
+/** False where the web view has no media queries or refuses this one. */
+export function matchesMedia(query: string): boolean {
+  try {
+    return window.matchMedia(query).matches;
+  } catch {
+    return false;
+  }
+}
+
+export function onMediaChange(query: string, listener: () => void, options?: AddEventListenerOptions): void {
+  try {
+    window.matchMedia(query).addEventListener("change", listener, options);
+  } catch {
+    // Without media query events the first answer stands.
+  }
+}

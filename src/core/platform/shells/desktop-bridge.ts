@@ -1,0 +1,10 @@
+import { type Bridge, readBridge } from "./bridge-access";
+
+/** Null outside the desktop shell. */
+export function getDesktopBridge(): Bridge | null {
+  return readBridge(globalThis, "tolviraDesktop");
+}
+
+export function getDesktopConfig(): Bridge {
+  return readBridge(getDesktopBridge(), "config") ?? {};
+}

@@ -1,0 +1,31 @@
+import { errorSummaryText } from "../../format/error-text";
+import { tabStorage } from "../storage";
+import { reloadPage } from "./reload";
+import { isStabilityHoldActive } from "./stability-hold";
+
+const RECOVERED_KEY = "tolvira_lazy_import_recover_v1";
+/** Each browser words a failed module fetch in its own way. */
+const CHUNK_LOAD_SIGNS = /chunkloaderror|dynamically imported module|importing a module script failed/i;
+
+export function isChunkLoadError(error: unknown): boolean {
+  return CHUNK_LOAD_SIGNS.test(errorSummaryText(error));
+}
+
+/**
+ * A module that cannot be fetched usually means that a new build has replaced this one on the server.
+ * Reloads at most once in the life of a tab, and answers whether it did.
+ */
+export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"): boolean {
+  if (!isChunkLoadError(error)) return false;
+  const detail = { error: `lazy_import:${tag}:${errorSummaryText(error)}` };
+  window.dispatchEvent(new CustomEvent("tolvira:pwa-sw-error", { detail }));
+
+  // Offline, recovery would throw away the cached app with nothing to replace it.
+  if (!navigator.onLine || isStabilityHoldActive()) return false;
+  return claimTheOneReload() && reloadPage({ forceRecover: true });
+}
+
+/** A tab that cannot remember having reloaded would do so for ever, so it may not reload at all. */
+function claimTheOneReload(): boolean {
+  return tabStorage.get(RECOVERED_KEY) !== "1" && tabStorage.set(RECOVERED_KEY, "1");
+}

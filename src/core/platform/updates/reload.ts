@@ -1,0 +1,34 @@
+import { tabStorage } from "../storage";
+
+/** The boot watchdog reads and clears both flags at the next start. */
+const UPDATING_KEY = "tolvira_updating";
+const FORCE_RECOVER_KEY = "tolvira_force_recover";
+
+let flushBeforeReload = () => {};
+
+/** Names what has to be written to the device before the client restarts itself. */
+export function setReloadFlush(flush: () => void): void {
+  flushBeforeReload = flush;
+}
+
+interface ReloadOptions {
+  /** Has the boot watchdog remove the worker and its caches at the next start. Never ask for it offline. */
+  forceRecover?: boolean;
+  /** Restarts at this address, which must differ from the present one in more than its fragment. */
+  url?: string;
+}
+
+/** The one way in which the client restarts itself. False when the browser refused. */
+export function reloadPage({ forceRecover, url }: ReloadOptions = {}): boolean {
+  flushBeforeReload();
+  tabStorage.set(UPDATING_KEY, "1");
+  if (forceRecover) tabStorage.set(FORCE_RECOVER_KEY, "1");
+  try {
+    // Replacing an address with itself would not do: with a fragment in it, the browser only scrolls.
+    if (url) location.replace(url);
+    else location.reload();
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,39 @@
+import { getDesktopBridge } from "../shells/desktop-bridge";
+import { isNativePlatform } from "../shells/native-shell";
+
+const WORKER_CACHE_PREFIX = "tolvira-web-cache-";
+
+/** The shells ship their own copy of the client, which a worker's cache would shadow. */
+export function isServiceWorkerUsable(): boolean {
+  if (!hasServiceWorker() || getDesktopBridge() || isNativePlatform()) return false;
+  return /^(https?:)?$/.test(location.protocol);
+}
+
+export async function cleanupServiceWorkerWhenUnsupported(): Promise<void> {
+  if (hasServiceWorker() && !isServiceWorkerUsable()) await removeWorkerInstallation();
+}
+
+/** Removes every worker of the origin and the caches they keep. Downloaded files stay. Never fails. */
+export async function removeWorkerInstallation(): Promise<void> {
+  await Promise.allSettled([unregisterWorkers()]);
+  await Promise.allSettled([deleteWorkerCaches()]);
+}
+
+async function unregisterWorkers(): Promise<void> {
+  const registrations = await navigator.serviceWorker.getRegistrations();
+  await Promise.allSettled(registrations.map((registration) => registration.unregister()));
+}
+
+async function deleteWorkerCaches(): Promise<void> {
+  const names = (await caches.keys()).filter((name) => name.startsWith(WORKER_CACHE_PREFIX));
+  await Promise.allSettled(names.map((name) => caches.delete(name)));
+}
+
+function hasServiceWorker(): boolean {
+  try {
+    return Boolean(navigator.serviceWorker);
+  } catch {
+    // A sandboxed frame throws on the mere access.
+    return false;
+  }
+}
