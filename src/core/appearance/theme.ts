@@ -1,3 +1,4 @@
+import type { Theme } from "../model/app-state";
 import { deviceStorage } from "../platform/storage";
 import { asOneOf, asText } from "../readers";
 import { BUILT_IN_SKINS, normalizeSkinId } from "./skin";
@@ -5,8 +6,6 @@ import { scheduleThemeColorSync } from "./theme-color";
 
 const THEME_KEY = "tolvira_theme";
 const THEMES = ["light", "dark"] as const;
-
-export type Theme = (typeof THEMES)[number];
 
 /** The user's choice; without one, the built-in skins start light and every other dark. */
 export function resolveInitialTheme(skin: string): Theme {

@@ -1,4 +1,4 @@
-import { clamp } from "../../clamp";
+import { clamp } from "../../numbers";
 import { getConnectionHints, getDeviceMemoryGb, isMobileLikeUi, readNavigatorHint } from "./device-traits";
 
 const DEFAULT_CORES = 4;
