@@ -9,6 +9,9 @@ export const TRANSFER_STATUSES = [
 ] as const;
 export type TransferStatus = (typeof TRANSFER_STATUSES)[number];
 
+export const UNNAMED_FILE = "файл";
+export const UNKNOWN_PEER = "—";
+
 /** One upload or download. */
 export interface FileTransfer {
   localId: string;
@@ -56,4 +59,26 @@ export interface FileThumb {
 
 export function isTerminalTransferStatus(status: TransferStatus): boolean {
   return status === "complete" || status === "uploaded" || status === "error" || status === "rejected";
+}
+
+export function hasActiveFileTransfers(transfers: readonly FileTransfer[]): boolean {
+  return transfers.some(({ status }) => status === "uploading" || status === "downloading");
+}
+
+export function hasTerminalTransfers(transfers: readonly FileTransfer[]): boolean {
+  return transfers.some(({ status }) => isTerminalTransferStatus(status));
+}
+
+export function fileTransferCounts(transfers: readonly FileTransfer[]) {
+  const count = (wanted: TransferStatus) => transfers.filter(({ status }) => status === wanted).length;
+  const uploading = count("uploading");
+  const downloading = count("downloading");
+  return {
+    total: transfers.length,
+    uploading,
+    downloading,
+    active: uploading + downloading,
+    error: count("error"),
+    terminal: transfers.filter(({ status }) => isTerminalTransferStatus(status)).length,
+  };
 }

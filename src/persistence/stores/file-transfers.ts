@@ -1,0 +1,74 @@
+import {
+  type FileTransfer,
+  isTerminalTransferStatus,
+  TRANSFER_STATUSES,
+  UNKNOWN_PEER,
+  UNNAMED_FILE,
+} from "../../core/model/files";
+import { clamp } from "../../core/numbers";
+import { asList, asNumber, asOneOf, asRecord, asText } from "../../core/readers";
+import { createUserStore } from "./user-store";
+
+const MAX_TRANSFERS = 200;
+
+function withSettledProgress(transfer: FileTransfer): FileTransfer {
+  const done = transfer.status === "complete" || transfer.status === "uploaded";
+  const progress = done ? 100 : clamp(Math.round(transfer.progress), 0, 100);
+  return progress === transfer.progress ? transfer : { ...transfer, progress };
+}
+
+/** One record per file, the newest 200. Records that need no change stay the same objects. */
+export function normalizeRuntimeTransfers(transfers: readonly FileTransfer[]): FileTransfer[] {
+  const byFile = new Map<string, FileTransfer>();
+  for (const transfer of transfers) {
+    const key = transfer.id ? `id:${transfer.id}` : `local:${transfer.localId}`;
+    if (!byFile.has(key)) byFile.set(key, withSettledProgress(transfer));
+  }
+  return [...byFile.values()].slice(0, MAX_TRANSFERS);
+}
+
+/** The stored form of a finished transfer that the server knows; null for any other value. */
+function normalizeFileTransfer(value: unknown): FileTransfer | null {
+  const record = asRecord(value);
+  const id = typeof record.id === "string" ? record.id.trim() : "";
+  const status = asOneOf(asText(record.status), TRANSFER_STATUSES);
+  const direction = asOneOf(asText(record.direction), ["in", "out"]);
+  if (!id || !direction || !status || !isTerminalTransferStatus(status)) return null;
+
+  const error = asText(record.error);
+  const mime = asText(record.mime);
+  return {
+    localId: asText(record.localId) || `ft-${id}`,
+    id,
+    name: asText(record.name) || UNNAMED_FILE,
+    size: Math.max(0, Math.round(asNumber(record.size) ?? 0)),
+    direction,
+    peer: asText(record.peer) || UNKNOWN_PEER,
+    room: typeof record.room === "string" ? record.room : null,
+    status,
+    progress: asNumber(record.progress) ?? 0,
+    ...(error && { error }),
+    ...(mime && { mime }),
+  };
+}
+
+function normalizePersistedTransfers(values: readonly unknown[]): FileTransfer[] {
+  return normalizeRuntimeTransfers(values.flatMap((value) => normalizeFileTransfer(value) ?? []));
+}
+
+export const { load: loadFileTransfersForUser, save: saveFileTransfersForUser } = createUserStore<FileTransfer[]>({
+  name: "file_transfers",
+  version: 1,
+  read: (stored) => normalizePersistedTransfers(asList(stored.transfers)),
+  write(list) {
+    const transfers = normalizePersistedTransfers(list);
+    return transfers.length > 0 ? { transfers } : null;
+  },
+});
+
+/** The current list, followed by the incoming records that it knows under neither of their ids. */
+export function mergeFileTransfers(current: FileTransfer[], incoming: readonly FileTransfer[]): FileTransfer[] {
+  const knownIds = new Set(current.flatMap(({ id, localId }) => (id ? [id, localId] : [localId])));
+  const added = incoming.filter(({ id, localId }) => !knownIds.has(localId) && !(id && knownIds.has(id)));
+  return added.length > 0 ? [...current, ...added] : current;
+}
