@@ -1,0 +1,149 @@
+import type { ActionPayload } from "./action-payload";
+import type { AuthMode, MobileSidebarTab, PageName, Theme } from "./app-state";
+import type { ChatTarget, RoomKind } from "./chat-target";
+import type { UserSearchResult } from "./directory";
+
+export interface ProfileDraft {
+  displayName: string;
+  handle: string;
+  bio: string;
+  status: string;
+}
+
+/** A message found by the search page: `idx` is its place in the conversation at the time of the call. */
+export interface HistoryHitRef {
+  target: ChatTarget;
+  idx: number;
+}
+
+interface NavigationActions {
+  onSelectTarget(target: ChatTarget): void;
+  onSetPage(page: PageName): void;
+  onOpenUser(userId: string): void;
+  onOpenHelp(): void;
+  onCloseRightPanel(): void;
+  onOpenActionModal(payload: ActionPayload): void;
+  onOpenHistoryHit(target: ChatTarget, query: string, msgIdx?: number): void;
+}
+
+interface SidebarActions {
+  onOpenSidebarToolsMenu(x: number, y: number): void;
+  onSetMobileSidebarTab(tab: MobileSidebarTab): void;
+  onSetSidebarFolderId(folderId: string): void;
+  onSetSidebarQuery(query: string): void;
+  onToggleSidebarArchive(): void;
+}
+
+interface SignInActions {
+  onAuthOpen(): void;
+  onAuthLogout(): void;
+  onAuthLogin(): void;
+  onAuthRegister(): void;
+  onAuthTouchId(): void;
+  onAuthModeChange(mode: Exclude<AuthMode, "auto">): void;
+  onAuthUseDifferentAccount(): void;
+  onDismissUpdate(): void;
+  onReloadUpdate(): void;
+  onApplyPwaUpdate(): void;
+}
+
+interface DialogActions {
+  onCloseModal(): void;
+  onConfirmModal(): void;
+  onContextMenuAction(itemId: string): void;
+  onSendSchedule(): void;
+  onSendScheduleWhenOnline(): void;
+  onForwardSend(targets: ChatTarget[]): void;
+  onCallAccept(callId: string): void;
+  onCallDecline(callId: string): void;
+}
+
+interface SettingsActions {
+  onSkinChange(skinId: string): void;
+  onThemeChange(theme: Theme): void;
+  onProfileDraftChange(draft: ProfileDraft): void;
+  onProfileSave(draft: ProfileDraft): void;
+  onProfileRefresh(): void;
+  onProfileAvatarSelect(file: File | null): void;
+  onProfileAvatarClear(): void;
+  onSessionsRefresh(): void;
+  onSessionsLogoutOthers(): void;
+  onPushEnable(): void;
+  onPushDisable(): void;
+  onNotifyInAppEnable(): void;
+  onNotifyInAppDisable(): void;
+  onNotifySoundEnable(): void;
+  onNotifySoundDisable(): void;
+  onForcePwaUpdate(): void;
+}
+
+interface RoomActions {
+  onOpenGroupCreate(): void;
+  onOpenBoardCreate(): void;
+  onGroupCreate(): void;
+  onBoardCreate(): void;
+  onMembersAdd(): void;
+  onMembersRemove(): void;
+  onRename(): void;
+  onInviteUser(): void;
+  onRoomMemberRemove(kind: RoomKind, roomId: string, memberId: string): void;
+  onRoomWriteToggle(kind: RoomKind, roomId: string, memberId: string, forbid: boolean): void;
+  onRoomRefresh(kind: RoomKind, roomId: string): void;
+  onRoomInfoSave(kind: RoomKind, roomId: string, description: string, rules: string): void;
+  onRoomLeave(kind: RoomKind, roomId: string): void;
+  onRoomDisband(kind: RoomKind, roomId: string): void;
+  onBlockToggle(userId: string): void;
+  onBoardPostPublish(boardId: string, text: string): void;
+}
+
+interface RequestActions {
+  onAuthRequest(userId: string): void;
+  onAuthAccept(userId: string): void;
+  onAuthDecline(userId: string): void;
+  onAuthCancel(userId: string): void;
+  onGroupJoin(groupId: string): void;
+  onBoardJoin(boardId: string): void;
+  onGroupInviteAccept(groupId: string): void;
+  onGroupInviteDecline(groupId: string): void;
+  onGroupJoinAccept(groupId: string, userId: string): void;
+  onGroupJoinDecline(groupId: string, userId: string): void;
+  onBoardInviteJoin(boardId: string): void;
+  onBoardInviteDecline(boardId: string): void;
+}
+
+interface FileActions {
+  onFileSend(file: File | null, target: ChatTarget | null): void;
+  onFileSendConfirm(caption: string): void;
+  onFileOfferAccept(fileId: string): void;
+  onFileOfferReject(fileId: string): void;
+  onClearCompletedFiles(): void;
+  onAutoDownloadPrefsSave(prefs: never): void;
+  onFileViewerNavigate(direction: "prev" | "next"): void;
+  onFileViewerOpenAt(msgIdx: number): void;
+  onFileViewerJump(): void;
+  onFileViewerRecover(): void;
+  onFileViewerShare(): void;
+  onFileViewerForward(): void;
+  onFileViewerDelete(): void;
+}
+
+interface SearchActions {
+  onSearchQueryChange(query: string): void;
+  onSearchSubmit(query: string): void;
+  onSearchPinToggle(targets: ChatTarget[]): void;
+  onSearchServerForward(results: UserSearchResult[]): void;
+  onSearchHistoryForward(hits: HistoryHitRef[]): void;
+  onSearchHistoryDelete(hits: HistoryHitRef[], mode: "local" | "remote"): void;
+}
+
+/** Everything that a drawn control can ask for. Renderers call these and never talk to the server. */
+export interface AppActions
+  extends NavigationActions,
+    SidebarActions,
+    SignInActions,
+    DialogActions,
+    SettingsActions,
+    RoomActions,
+    RequestActions,
+    FileActions,
+    SearchActions {}
