@@ -1,8 +1,8 @@
 import { tabStorage } from "../storage";
 
 /** The boot watchdog reads and clears both flags at the next start. */
-const UPDATING_KEY = "tolvira_updating";
-const FORCE_RECOVER_KEY = "tolvira_force_recover";
+export const UPDATING_KEY = "tolvira_updating";
+export const FORCE_RECOVER_KEY = "tolvira_force_recover";
 
 let flushBeforeReload = () => {};
 

@@ -1,0 +1,36 @@
+import { deviceStorage } from "../../core/platform/storage";
+import { asNumber, asRecord } from "../../core/readers";
+
+const LOOP_KEY = "tolvira_boot_loop_v1";
+const LOOP_RESET_MS = 2 * 60_000;
+const LOOP_MAX = 3;
+
+/** The watchdog's reloads, counted across tabs, and the time of the last one. */
+interface BootLoopRecord {
+  count: number;
+  ts: number;
+}
+
+function readLoopState(): BootLoopRecord | null {
+  const stored = asRecord(deviceStorage.getJson(LOOP_KEY));
+  const count = asNumber(stored.count);
+  const ts = asNumber(stored.ts);
+  return count && ts ? { count, ts } : null;
+}
+
+function countRecentReloads(): number {
+  const record = readLoopState();
+  return record && Date.now() - record.ts <= LOOP_RESET_MS ? record.count : 0;
+}
+
+export function isReloadLoop(): boolean {
+  return countRecentReloads() >= LOOP_MAX;
+}
+
+export function bumpLoopState(): void {
+  deviceStorage.setJson(LOOP_KEY, { count: countRecentReloads() + 1, ts: Date.now() } satisfies BootLoopRecord);
+}
+
+export function clearLoopState(): void {
+  deviceStorage.remove(LOOP_KEY);
+}

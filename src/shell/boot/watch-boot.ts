@@ -1,0 +1,121 @@
+import { tabStorage } from "../../core/platform/storage";
+import { FORCE_RECOVER_KEY, UPDATING_KEY } from "../../core/platform/updates/reload";
+import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
+import { bumpLoopState, clearLoopState, isReloadLoop } from "./reload-guard";
+
+const RECOVERED_KEY = "tolvira_boot_recover_v1";
+const SOFT_RELOADED_KEY = "tolvira_boot_soft_reload_v1";
+const BOOT_TIMEOUT_MS = 7000;
+
+const STATUS = {
+  updating: "Обновление…",
+  restarting: "Перезапуск…",
+  recovering: "Восстановление обновления…",
+  failed: "Не удалось запустить приложение. Обновите страницу или перезапустите приложение.",
+  looping: "Слишком много перезапусков. Обновите страницу или переустановите приложение.",
+};
+
+function setStatus(text: string): void {
+  const line = document.getElementById("boot-status");
+  if (line) line.textContent = text;
+}
+
+function hasFlag(key: string): boolean {
+  return tabStorage.get(key) === "1";
+}
+
+/** Takes a once-per-tab step. A step that cannot be recorded is refused, or it would repeat without end. */
+function claimOnce(key: string): boolean {
+  return !hasFlag(key) && tabStorage.set(key, "1");
+}
+
+function clearBootFlags(): void {
+  for (const key of [UPDATING_KEY, FORCE_RECOVER_KEY, RECOVERED_KEY, SOFT_RELOADED_KEY]) tabStorage.remove(key);
+  clearLoopState();
+}
+
+function tryReload(): boolean {
+  try {
+    location.reload();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Watches one start of the app. A start that hangs after an update is reloaded once; one that still
+ * fails loses the worker and its caches, once per tab; after that the splash says that it failed.
+ */
+export function watchBoot(): void {
+  const forced = hasFlag(FORCE_RECOVER_KEY);
+  // After an update the frame alone proves nothing: the app has to report that it runs.
+  const needsBootEvent = forced || hasFlag(UPDATING_KEY);
+  let booted = false;
+  let reloadBlocked = false;
+
+  function hasBooted(): boolean {
+    return needsBootEvent ? booted : document.querySelector(".app") !== null;
+  }
+
+  function allowReload(): boolean {
+    if (isReloadLoop()) {
+      reloadBlocked = true;
+      clearBootFlags();
+    }
+    if (reloadBlocked) setStatus(STATUS.looping);
+    else bumpLoopState();
+    return !reloadBlocked;
+  }
+
+  async function recover(): Promise<void> {
+    if (hasBooted() || reloadBlocked) return;
+    // Offline, the worker's cache is the only copy of the app there is.
+    if (!navigator.onLine || !claimOnce(RECOVERED_KEY)) return setStatus(STATUS.failed);
+    setStatus(STATUS.recovering);
+    await removeWorkerInstallation();
+    if (allowReload() && !tryReload()) location.assign(location.href);
+  }
+
+  function onTimeout(): void {
+    if (hasBooted()) return;
+    // A plain reload cures the black screen that the installed iOS app can show after an update.
+    if (needsBootEvent && claimOnce(SOFT_RELOADED_KEY)) {
+      if (!allowReload()) return;
+      setStatus(STATUS.restarting);
+      if (tryReload()) return;
+    }
+    void recover();
+  }
+
+  function onBooted(): void {
+    booted = true;
+    clearBootFlags();
+  }
+
+  function onError({ target }: Event): void {
+    if (target instanceof HTMLScriptElement) void recover();
+  }
+
+  function watchFrame(root: Element): void {
+    const observer = new MutationObserver(() => {
+      if (!hasBooted()) return;
+      observer.disconnect();
+      clearBootFlags();
+    });
+    observer.observe(root, { childList: true, subtree: true });
+  }
+
+  if (needsBootEvent) setStatus(forced ? STATUS.restarting : STATUS.updating);
+  window.addEventListener("tolvira:booted", onBooted, { once: true });
+
+  if (forced) {
+    tabStorage.remove(FORCE_RECOVER_KEY);
+    if (navigator.onLine) return void recover();
+  }
+
+  const root = document.getElementById("app");
+  if (root) watchFrame(root);
+  window.addEventListener("error", onError, true);
+  setTimeout(onTimeout, BOOT_TIMEOUT_MS);
+}
