@@ -1,3 +1,5 @@
+import type { MessageRef } from "../message";
+
 /** Where a message or a file goes: to a user, or into a group or board. */
 export type Recipient = { to: string; room?: never } | { room: string; to?: never };
 
@@ -9,8 +11,8 @@ type SendFrame = {
   type: "send";
   text: string;
   silent?: true;
-  reply?: object;
-  forward?: object;
+  reply?: MessageRef;
+  forward?: MessageRef;
 } & Recipient;
 
 type HistoryFrame = {

@@ -1,0 +1,170 @@
+// @vitest-environment node
+import { randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import WebSocket from "ws";
+import type { GatewayMessage, OutgoingFrame } from "../../src/core/model/frames/gateway-message";
+import { attachGateway, listenOnLoopback } from "./gateway";
+
+const PASSWORD = "верный пароль";
+
+async function connect(port: number) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`);
+  const inbox: GatewayMessage[] = [];
+  socket.on("message", (data) => inbox.push(JSON.parse(String(data))));
+  await once(socket, "open");
+
+  const send = (frame: OutgoingFrame) => socket.send(JSON.stringify(frame));
+  /** Takes the oldest frame of that type out of the inbox. */
+  function next(type: string): Promise<GatewayMessage> {
+    const take = () => {
+      const frame = inbox.find((candidate) => candidate.type === type);
+      if (!frame) throw new Error(`No ${type} among ${inbox.map((other) => other.type)}`);
+      inbox.splice(inbox.indexOf(frame), 1);
+      return frame;
+    };
+    return vi.waitFor(take, { interval: 5, timeout: 4000 });
+  }
+  function ask(frame: OutgoingFrame, answer = `${frame.type}_result`) {
+    send(frame);
+    return next(answer);
+  }
+  return { socket, inbox, send, next, ask };
+}
+
+async function register(port: number) {
+  const client = await connect(port);
+  const { id, session } = await client.ask({ type: "register", password: PASSWORD }, "register_ok");
+  return { ...client, id: String(id), session: String(session) };
+}
+
+/** A gateway on which Anna and Boris are contacts and a third user knows neither. */
+async function start() {
+  const { server, port } = await listenOnLoopback(0);
+  const dataDir = mkdtempSync(join(tmpdir(), "gateway-"));
+  const options = { dataDir, siteDir: join(dataDir, "site") };
+  let gateway = attachGateway(server, options);
+  onTestFinished(async () => {
+    await gateway.close();
+    server.close();
+    rmSync(dataDir, { recursive: true });
+  });
+  async function restart() {
+    await gateway.close();
+    gateway = attachGateway(server, options);
+  }
+
+  const [anna, boris, stranger] = await Promise.all([register(port), register(port), register(port)]);
+  await anna.ask({ type: "authz_request", to: boris.id });
+  await boris.ask({ type: "authz_response", peer: anna.id, accept: true });
+  return { port, restart, anna, boris, stranger };
+}
+
+const bearer = (token: unknown) => ({ Authorization: `Bearer ${token}` });
+const texts = (page: GatewayMessage) => (page.rows as { text: string }[]).map(({ text }) => text);
+
+test("contacts exchange a message, and a stranger can neither write, edit nor befriend unasked", async () => {
+  const { anna, boris, stranger } = await start();
+  const ack = await anna.ask({ type: "send", to: boris.id, text: "Привет" }, "message_delivered");
+  expect(await boris.next("message")).toMatchObject({ id: ack.id, from: anna.id, text: "Привет" });
+  expect((await boris.next("unread_counts")).counts).toEqual({ [anna.id]: 1 });
+  expect(anna.inbox.map(({ type }) => type)).not.toContain("message");
+
+  expect(await stranger.ask({ type: "authz_response", peer: boris.id, accept: true })).toMatchObject({ ok: false });
+  const refusal = await stranger.ask({ type: "send", to: boris.id, text: "Эй" }, "message_blocked");
+  expect(refusal.reason).toBe("not_authorized");
+  const edit = await stranger.ask({ type: "message_edit", id: Number(ack.id), text: "Эй" }, "message_edited");
+  expect(edit.ok).toBe(false);
+});
+
+test("history comes in pages and deltas, and only to the two sides", async () => {
+  const { anna, boris, stranger } = await start();
+  const ids: number[] = [];
+  for (const text of ["1", "2", "3", "4", "5"]) {
+    ids.push(Number((await anna.ask({ type: "send", to: boris.id, text }, "message_delivered")).id));
+  }
+  const request = { type: "history", peer: anna.id, limit: 3 } as const;
+
+  const newest = await boris.ask({ ...request, before_id: 0 });
+  expect([texts(newest), newest.before_id, newest.has_more]).toEqual([["3", "4", "5"], 0, true]);
+  const older = await boris.ask({ ...request, before_id: ids[2] });
+  expect([texts(older), older.has_more]).toEqual([["1", "2"], false]);
+  const delta = await boris.ask({ ...request, since_id: ids[0] });
+  expect([texts(delta), delta.before_id, delta.has_more]).toEqual([["2", "3", "4"], undefined, undefined]);
+  expect(texts(await stranger.ask({ ...request, before_id: 0 }))).toEqual([]);
+});
+
+test("a file begun over HTTP and finished over the socket arrives unchanged by either way", async () => {
+  const { anna, boris, stranger } = await start();
+  const bytes = randomBytes(150_000);
+  const split = 100_000;
+  const file = { local_id: "1", name: "данные.bin", size: bytes.length, to: boris.id };
+  expect(await stranger.ask({ type: "file_offer", ...file })).toMatchObject({ ok: false, reason: "not_authorized" });
+
+  const offer = await anna.ask({ type: "file_offer", transport: "http", ...file });
+  const file_id = String((await boris.next("file_offer")).file_id);
+  const headers = bearer(offer.upload_auth_token);
+  const patch = { "Tus-Resumable": "1.0.0", "Upload-Offset": "0", "Content-Type": "application/offset+octet-stream" };
+  const uploadUrl = String(offer.upload_url);
+  await fetch(uploadUrl, { method: "PATCH", headers: { ...headers, ...patch }, body: bytes.subarray(0, split) });
+  expect((await fetch(uploadUrl, { method: "HEAD", headers })).headers.get("Upload-Offset")).toBe(String(split));
+  expect((await boris.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
+  anna.send({ type: "file_chunk", file_id, seq: 0, data: bytes.subarray(split).toString("base64") });
+  anna.send({ type: "file_upload_complete", file_id });
+  await anna.ask({ type: "profile_get" }, "profile");
+
+  const link = await boris.ask({ type: "file_get", file_id, transport: "http" }, "file_url");
+  const whole = await fetch(String(link.url), { headers: bearer(link.auth_token) });
+  expect(bytes.equals(Buffer.from(await whole.arrayBuffer()))).toBe(true);
+  const range = { Range: `bytes=${split}-`, "If-Range": whole.headers.get("ETag") ?? "" };
+  const rest = await fetch(String(link.url), { headers: { ...bearer(link.auth_token), ...range } });
+  expect([rest.status, bytes.subarray(split).equals(Buffer.from(await rest.arrayBuffer()))]).toEqual([206, true]);
+
+  await boris.ask({ type: "file_get", file_id }, "file_download_complete");
+  const chunks = boris.inbox.filter(({ type }) => type === "file_chunk");
+  expect(bytes.equals(Buffer.concat(chunks.map(({ data }) => Buffer.from(String(data), "base64"))))).toBe(true);
+
+  expect((await stranger.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
+  expect((await fetch(String(link.url), { headers })).status).toBe(401);
+});
+
+test("a group forms by invitation and stays closed to a stranger", async () => {
+  const { anna, boris, stranger } = await start();
+  const { group } = await anna.ask({ type: "group_create", name: "Поход" });
+  const group_id = (group as { id: string }).id;
+  const added = await anna.ask({ type: "group_add", group_id, members: [boris.id, stranger.id] });
+  expect(added.invited).toEqual([boris.id]);
+  await boris.ask({ type: "group_invite_response", group_id, accept: true }, "group_added");
+  boris.send({ type: "send", room: group_id, text: "Я с вами" });
+  expect(await anna.next("message")).toMatchObject({ room: group_id, from: boris.id });
+
+  expect((await boris.ask({ type: "group_disband", group_id })).ok).toBe(false);
+  expect((await stranger.ask({ type: "group_invite_response", group_id, accept: true })).reason).toBe("no_invite");
+  expect((await stranger.ask({ type: "send", room: group_id, text: "Эй" }, "error")).message).toBe("not_in_group");
+  const history = await stranger.ask({ type: "history", room: group_id, limit: 1 }, "error");
+  expect(history.message).toBe("forbidden_or_not_found");
+});
+
+test("a restart keeps sessions and messages, and rubbish or a wrong password opens nothing", async () => {
+  const { port, restart, anna, boris } = await start();
+  await anna.ask({ type: "send", to: boris.id, text: "До завтра" }, "message_delivered");
+  await restart();
+  const client = await connect(port);
+
+  for (const rubbish of ["{", "null", '{"type":"constructor"}']) {
+    client.socket.send(rubbish);
+    expect((await client.next("error")).message).toBe("bad_frame");
+  }
+  expect((await client.ask({ type: "auth", id: boris.id, password: "не тот" }, "auth_fail")).reason).toBe(
+    "bad_password",
+  );
+  expect((await client.ask({ type: "group_list" }, "error")).message).toBe("not_authenticated");
+
+  await client.ask({ type: "auth", session: boris.session }, "auth_ok");
+  expect(texts(await client.ask({ type: "history", peer: anna.id, limit: 9 }))).toEqual(["До завтра"]);
+  client.send({ type: "logout" });
+  expect((await client.ask({ type: "auth", session: boris.session }, "auth_fail")).reason).toBe("session_invalid");
+});

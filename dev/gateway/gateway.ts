@@ -1,0 +1,116 @@
+import { mkdirSync } from "node:fs";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { type WebSocket, WebSocketServer } from "ws";
+import type { GatewayMessage } from "../../src/core/model/frames/gateway-message";
+import { asRecord, asText, parseJson } from "../../src/core/readers";
+import { loadDatabase, saveDatabase } from "./data/database";
+import { createFileShelf } from "./data/file-shelf";
+import { createRoutes } from "./http/routes";
+import { openConnection } from "./socket/connection";
+import type { Client, Hub } from "./socket/hub";
+
+const FRAME_MAX_BYTES = 2 * 1024 * 1024;
+const SAVE_DELAY_MS = 1000;
+
+/** Lets tests watch and disturb the traffic. Whatever is not passed on is lost. */
+export interface Wiretap {
+  admitsSocket: () => boolean;
+  fromClient: (client: Client, frame: GatewayMessage, passOn: () => void) => void;
+  toClient: (client: Client, frame: GatewayMessage, passOn: () => void) => void;
+  request: (response: ServerResponse, passOn: () => void) => void;
+}
+
+const NO_WIRETAP: Wiretap = {
+  admitsSocket: () => true,
+  fromClient: (_client, _frame, passOn) => passOn(),
+  toClient: (_client, _frame, passOn) => passOn(),
+  request: (_response, passOn) => passOn(),
+};
+
+interface GatewayOptions {
+  dataDir: string;
+  /** The built app. */
+  siteDir: string;
+  wiretap?: Wiretap;
+}
+
+/** An HTTP server on the loopback interface; port 0 takes a free one. */
+export function listenOnLoopback(port: number): Promise<{ server: Server; port: number }> {
+  const server = createServer();
+  return new Promise((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", () => resolve({ server, port: (server.address() as AddressInfo).port }));
+  });
+}
+
+/** Runs a gateway on the server until it is closed. The server can then take another one. */
+export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_WIRETAP }: GatewayOptions) {
+  mkdirSync(dataDir, { recursive: true });
+  const db = loadDatabase(dataDir);
+  const shelf = createFileShelf(dataDir, db);
+  const hub: Hub = { db, shelf, siteDir, clients: new Set(), grants: new Map(), calls: new Map() };
+  const route = createRoutes(hub);
+  const sockets = new WebSocketServer({
+    server,
+    path: "/ws",
+    maxPayload: FRAME_MAX_BYTES,
+    verifyClient: () => wiretap.admitsSocket(),
+  });
+  const closings = new Set<Promise<void>>();
+  let saveTimer: NodeJS.Timeout | undefined;
+
+  function save(): void {
+    clearTimeout(saveTimer);
+    saveTimer = undefined;
+    saveDatabase(dataDir, db);
+  }
+
+  function saveSoon(): void {
+    saveTimer ??= setTimeout(save, SAVE_DELAY_MS);
+  }
+
+  function onSocket(socket: WebSocket, { headers }: IncomingMessage): void {
+    const client: Client = {
+      origin: `http://${headers.host}`,
+      userAgent: headers["user-agent"] ?? null,
+      session: null,
+      write(frame) {
+        const text = JSON.stringify(frame);
+        wiretap.toClient(client, frame, () => socket.send(text));
+      },
+      drop: () => socket.terminate(),
+    };
+    const connection = openConnection(hub, client);
+    socket.on("message", (data) => {
+      const fields = asRecord(parseJson(String(data)));
+      const frame = { ...fields, type: asText(fields.type) };
+      wiretap.fromClient(client, frame, () => {
+        const handled = connection.receive(frame);
+        if (frame.type !== "ping") void handled.then(saveSoon);
+      });
+    });
+    socket.on("error", client.drop);
+    const closing = new Promise((resolve) => socket.once("close", resolve)).then(connection.close);
+    closings.add(closing);
+    void closing.then(() => closings.delete(closing));
+  }
+
+  function onRequest(request: IncomingMessage, response: ServerResponse): void {
+    // What fails here is the network, mostly a client that hung up in the middle of a transfer.
+    wiretap.request(response, () => void route(request, response).catch(() => response.destroy()));
+  }
+
+  async function close(): Promise<void> {
+    server.off("request", onRequest);
+    server.closeAllConnections();
+    for (const socket of sockets.clients) socket.terminate();
+    sockets.close();
+    await Promise.all(closings);
+    save();
+  }
+
+  sockets.on("connection", onSocket);
+  server.on("request", onRequest);
+  return { hub, save, close };
+}

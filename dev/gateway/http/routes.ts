@@ -1,0 +1,53 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { Server as UploadServer } from "@tus/server";
+import { sha256 } from "../data/secrets";
+import type { Hub } from "../socket/hub";
+import { serveDownload } from "./downloads";
+import { serveSite } from "./static-site";
+
+// Under `npm run dev` the page comes from another port. The tokens guard these paths, not the origin.
+const CROSS_ORIGIN_HEADERS = {
+  "Access-Control-Allow-Origin": "*",
+  "Access-Control-Allow-Methods": "GET, HEAD, PATCH",
+  "Access-Control-Allow-Headers":
+    "Authorization, Cache-Control, Content-Type, If-Range, Range, Tus-Resumable, Upload-Offset",
+  "Access-Control-Expose-Headers": "Content-Range, ETag, Retry-After, Upload-Offset",
+};
+
+const DIAGNOSTICS_PATHS = new Set(["/debug/client/report", "/debug/client/event"]);
+
+function finish(response: ServerResponse, status: number): void {
+  response.writeHead(status).end();
+}
+
+export function createRoutes(hub: Hub) {
+  const uploads = new UploadServer({ path: "/uploads", datastore: hub.shelf.store });
+
+  async function serveTransfer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) response.setHeader(name, value);
+    if (request.method === "OPTIONS") return finish(response, 204);
+    const grant = hub.grants.get(path);
+    // Digests are compared, so that the time taken says nothing about the token.
+    const presented = sha256(request.headers.authorization ?? "");
+    if (!grant || presented !== sha256(`Bearer ${grant.token}`)) return finish(response, 401);
+    if (grant.purpose !== "upload") {
+      return request.method === "GET" ? serveDownload(hub.shelf, grant, response) : finish(response, 405);
+    }
+    if (request.method !== "HEAD" && request.method !== "PATCH") return finish(response, 405);
+    if (request.method === "HEAD") {
+      // The client asks for the offset without naming the protocol's version, which the upload server requires.
+      request.headers["tus-resumable"] = "1.0.0";
+      request.rawHeaders.push("Tus-Resumable", "1.0.0");
+    }
+    await uploads.handle(request, response);
+  }
+
+  return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const url = new URL(request.url ?? "/", "http://localhost");
+    if (/^\/(files|uploads)\//.test(url.pathname)) return serveTransfer(url.pathname, request, response);
+    if (request.method === "GET" || request.method === "HEAD") return serveSite(hub.siteDir, url, response);
+    if (request.method !== "POST" || !DIAGNOSTICS_PATHS.has(url.pathname)) return finish(response, 405);
+    request.resume();
+    response.writeHead(200, { "Content-Type": "application/json" }).end("{}");
+  };
+}

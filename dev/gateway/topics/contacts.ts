@@ -1,0 +1,95 @@
+import { asFlag, asRecord, asText } from "../../../src/core/readers";
+import { blockReason, findUser, linkContacts } from "../data/users";
+import { clientsOf, type Hub, tell } from "../socket/hub";
+import type { Handlers, Request } from "../socket/request";
+import { prefsFrame, rosterFrame } from "../socket/views";
+
+const PREF_KEYS = ["chat_pins", "chat_archived", "chat_folders"];
+
+export function tellRoster(hub: Hub, userIds: Iterable<string>): void {
+  for (const id of userIds) {
+    const user = hub.db.users.get(id);
+    if (user) tell(hub, id, rosterFrame(hub, user));
+  }
+}
+
+export function setMembership(set: Set<string>, id: string, isMember: boolean): void {
+  if (isMember) set.add(id);
+  else set.delete(id);
+}
+
+function syncOtherDevices({ hub, db, user, client }: Request): void {
+  for (const other of clientsOf(hub, user.id)) {
+    if (other !== client) other.write(prefsFrame(db, user));
+  }
+}
+
+export const contactHandlers = {
+  authz_request(frame, { hub, db, user, accept, refuse }) {
+    const peer = findUser(db, asText(frame.to));
+    if (!peer || peer === user) return refuse("no_such_user");
+    if (user.contacts.has(peer.id)) return refuse("already_friends");
+    const blocked = blockReason(user, peer);
+    if (blocked) return refuse(blocked);
+    peer.requestsFrom.add(user.id);
+    accept({ to: peer.id });
+    tell(hub, peer.id, { type: "authz_request", from: user.id });
+  },
+
+  authz_response(frame, { hub, db, user, accept, refuse }) {
+    const peer = db.users.get(asText(frame.peer));
+    if (!peer || !user.requestsFrom.delete(peer.id)) return refuse("no_request");
+    const agreed = asFlag(frame.accept);
+    if (agreed) linkContacts(user, peer);
+    accept();
+    const type = agreed ? "authz_accepted" : "authz_declined";
+    tell(hub, peer.id, { type, id: user.id });
+    tell(hub, user.id, { type, id: peer.id });
+    tellRoster(hub, [user.id, peer.id]);
+  },
+
+  authz_cancel(frame, { hub, db, user, accept, refuse }) {
+    const peer = db.users.get(asText(frame.peer));
+    if (!peer?.requestsFrom.delete(user.id)) return refuse("no_request");
+    accept();
+    tell(hub, peer.id, { type: "authz_cancelled", peer: user.id });
+  },
+
+  friend_remove(frame, { hub, db, user, accept, refuse }) {
+    const peer = db.users.get(asText(frame.peer));
+    if (!peer || !user.contacts.delete(peer.id)) return refuse("not_found");
+    peer.contacts.delete(user.id);
+    accept();
+    tellRoster(hub, [user.id, peer.id]);
+  },
+
+  // Rooms are muted through the same list as users.
+  mute_set(frame, request) {
+    const { db, user, accept, refuse } = request;
+    const id = asText(frame.peer);
+    const value = asFlag(frame.value);
+    if (value && !db.users.has(id) && !db.rooms.has(id)) return refuse("not_found");
+    setMembership(user.muted, id, value);
+    accept({ value });
+    syncOtherDevices(request);
+  },
+
+  block_set(frame, request) {
+    const { hub, db, user, accept, refuse } = request;
+    const peer = db.users.get(asText(frame.peer));
+    if (!peer || peer === user) return refuse("no_such_user");
+    const value = asFlag(frame.value);
+    setMembership(user.blocked, peer.id, value);
+    accept({ value });
+    tell(hub, peer.id, { type: "blocked_by_update", peer: user.id, value });
+    syncOtherDevices(request);
+  },
+
+  prefs_set(frame, request) {
+    const values = asRecord(frame.values);
+    for (const key of PREF_KEYS) {
+      if (key in values) request.user.prefs[key] = values[key];
+    }
+    syncOtherDevices(request);
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,116 @@
+import type { ServerResponse } from "node:http";
+import type { User } from "../../dev/gateway/data/records";
+import type { Wiretap } from "../../dev/gateway/gateway";
+import type { Client } from "../../dev/gateway/socket/hub";
+import type { GatewayMessage } from "../../src/core/model/frames/gateway-message";
+
+interface FrameRule {
+  type: string;
+  user: User | undefined;
+  /** Takes a matching frame in place of its receiver. */
+  take: (passOn: () => void) => void;
+}
+
+interface TransferRule {
+  method: "GET" | "PATCH";
+  take: (response: ServerResponse, passOn: () => void) => void;
+}
+
+const concerns = (user: User | undefined, userId: string | undefined) => !user || user.id === userId;
+
+function cutDownload(response: ServerResponse, passOn: () => void): void {
+  response.once("pipe", (source) => {
+    source.once("data", () => {
+      source.unpipe(response);
+      response.socket?.end();
+    });
+  });
+  passOn();
+}
+
+// A browser silently repeats a request whose connection just closes; a broken answer reaches the page as a failure.
+function cutUpload(response: ServerResponse): void {
+  response.req.resume();
+  response.socket?.end("HTTP/1.1 200 OK\r\nContent-Length: 1\r\nContent-Length: 2\r\n\r\n");
+}
+
+/** Records what the browsers send to one gateway, and disturbs the traffic on request. */
+export function createTraffic() {
+  const frames: { userId: string | undefined; frame: GatewayMessage }[] = [];
+  const transfers: { method: string | undefined; status: number; range: string | undefined }[] = [];
+  const inboundRules = new Set<FrameRule>();
+  const outboundRules = new Set<FrameRule>();
+  const transferRules = new Set<TransferRule>();
+  let admitsSockets = true;
+
+  function route(rules: Set<FrameRule>, client: Client, frame: GatewayMessage, passOn: () => void): void {
+    const rule = [...rules].find(({ type, user }) => type === frame.type && concerns(user, client.session?.userId));
+    if (rule) rule.take(passOn);
+    else passOn();
+  }
+
+  const wiretap: Wiretap = {
+    admitsSocket: () => admitsSockets,
+    fromClient(client, frame, passOn) {
+      frames.push({ userId: client.session?.userId, frame });
+      route(inboundRules, client, frame, passOn);
+    },
+    toClient: (client, frame, passOn) => route(outboundRules, client, frame, passOn),
+    request(response, passOn) {
+      const { method, url = "", headers } = response.req;
+      if (!/^\/(files\/download|uploads\/)/.test(url)) return passOn();
+      response.once("close", () => transfers.push({ method, status: response.statusCode, range: headers.range }));
+      const rule = [...transferRules].find((candidate) => candidate.method === method);
+      if (!rule) return passOn();
+      transferRules.delete(rule);
+      rule.take(response, passOn);
+    },
+  };
+
+  function loseOnce(rules: Set<FrameRule>) {
+    return (type: string, user?: User): void => {
+      const rule: FrameRule = { type, user, take: () => rules.delete(rule) };
+      rules.add(rule);
+    };
+  }
+
+  function holdReplies(type: string, user?: User): () => void {
+    const held: (() => void)[] = [];
+    const rule: FrameRule = { type, user, take: (passOn) => held.push(passOn) };
+    outboundRules.add(rule);
+    return () => {
+      outboundRules.delete(rule);
+      for (const passOn of held.splice(0)) passOn();
+    };
+  }
+
+  function disturbTransfer(method: TransferRule["method"], take: TransferRule["take"]): void {
+    transferRules.add({ method, take });
+  }
+
+  return {
+    wiretap,
+    transfers,
+    received: (type: string, user?: User) =>
+      frames.filter(({ frame, userId }) => frame.type === type && concerns(user, userId)).map(({ frame }) => frame),
+    admitSockets(admits: boolean): void {
+      admitsSockets = admits;
+    },
+    switches: {
+      /** The next frame of this type from a browser is recorded, but the gateway never handles it. */
+      loseRequest: loseOnce(inboundRules),
+      /** The next frame of this type for a browser never arrives, such as "message_delivered". */
+      loseReply: loseOnce(outboundRules),
+      /** Keeps back every frame of this type for a browser, until the returned function is called. */
+      holdReplies,
+      /** The next download (thumbnails aside) breaks off after its first 64 KiB. */
+      cutDownload: () => disturbTransfer("GET", cutDownload),
+      /** The next piece of an upload fails as a network error. */
+      cutUpload: () => disturbTransfer("PATCH", cutUpload),
+      /** The next download (thumbnails aside) is answered with this status. */
+      refuseDownload: (status: number) => disturbTransfer("GET", (response) => response.writeHead(status).end()),
+      /** The next piece of an upload is answered with this status. */
+      refuseUpload: (status: number) => disturbTransfer("PATCH", (response) => response.writeHead(status).end()),
+    },
+  };
+}
