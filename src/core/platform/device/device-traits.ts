@@ -1,7 +1,5 @@
 import { asRecord } from "../../readers";
-import { matchesMedia } from "./media-query";
-
-const MOBILE_LIKE_QUERIES = ["(max-width: 600px)", "(pointer: coarse)", "(any-pointer: coarse)", "(hover: none)"];
+import { hasCoarsePointer, matchesMedia } from "./media-query";
 
 /** Reads a member of `navigator` that only some browsers have, and that privacy tools may trap. */
 export function readNavigatorHint(name: string): unknown {
@@ -51,5 +49,5 @@ export function isStandaloneDisplay(): boolean {
 }
 
 export function isMobileLikeUi(): boolean {
-  return MOBILE_LIKE_QUERIES.some(matchesMedia);
+  return matchesMedia("(max-width: 600px)") || hasCoarsePointer() || matchesMedia("(hover: none)");
 }

@@ -14,3 +14,7 @@ export function onMediaChange(query: string, listener: () => void, options?: Add
     // Without media query events the first answer stands.
   }
 }
+
+export function hasCoarsePointer(): boolean {
+  return matchesMedia("(pointer: coarse)") || matchesMedia("(any-pointer: coarse)");
+}

@@ -1,0 +1,99 @@
+import { oncePerFrame } from "../../async/next-frame";
+import { getTouchPoints, isIosDevice, isStandaloneDisplay } from "../device/device-traits";
+import { isPageHidden } from "../tab-probes";
+import { computeViewportMetrics } from "./viewport-metrics";
+import { createViewportStyles } from "./viewport-styles";
+
+/** How long after a tap on a field iOS may still be bringing up its keyboard. */
+const FIELD_TOUCH_WINDOW_MS = 1200;
+
+/** Keeps the usable height, the keyboard and the safe area in style variables. Returns the function that stops it. */
+export function installViewportMetrics(mount: HTMLElement): () => void {
+  const root = document.documentElement;
+  const ios = isIosDevice();
+  const standalone = isStandaloneDisplay();
+  const styles = createViewportStyles(mount, ios);
+  const listeners = new AbortController();
+  const { schedule, cancel } = oncePerFrame(update);
+  let stable = { width: 0, height: 0 };
+  let lastAppliedHeight = 0;
+  let fieldFocusedAt = 0;
+  let fieldPressedAt = 0;
+
+  function update(): void {
+    const sizes = readSizes(ios);
+    const width = window.innerWidth;
+    // A keyboard never changes the width, and without a touch screen a shorter window is just a shorter window.
+    const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
+    if (wasResized) forgetStableHeight();
+
+    const metrics = computeViewportMetrics({
+      ...sizes,
+      ios,
+      standalone,
+      stableHeight: stable.height,
+      lastAppliedHeight,
+      focused: isTextEntry(document.activeElement),
+      justTouchedField: Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS,
+    });
+    styles.apply(metrics);
+    lastAppliedHeight = metrics.height;
+    if (!metrics.keyboard)
+      stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
+  }
+
+  function forgetStableHeight(): void {
+    stable = { width: 0, height: 0 };
+  }
+
+  function onFocusChange({ type, target }: Event): void {
+    if (isTextEntry(target)) fieldFocusedAt = type === "focusin" ? Date.now() : 0;
+    schedule();
+  }
+
+  function onPress({ target }: Event): void {
+    if (isTextEntry(target)) fieldPressedAt = Date.now();
+  }
+
+  function listen(target: EventTarget | null, types: string[], listener: (event: Event) => void): void {
+    for (const type of types) target?.addEventListener(type, listener, { passive: true, signal: listeners.signal });
+  }
+
+  root.classList.toggle("is-ios", ios);
+  root.classList.toggle("is-standalone", standalone);
+  listen(window, ["orientationchange"], forgetStableHeight);
+  listen(window, ["resize", "pageshow", "orientationchange"], schedule);
+  listen(window.visualViewport, ["resize", "scroll"], schedule);
+  listen(document, ["focusin", "focusout"], onFocusChange);
+  listen(document, ["pointerdown", "touchstart"], onPress);
+  listen(document, ["visibilitychange"], () => isPageHidden() || schedule());
+  schedule();
+
+  return () => {
+    listeners.abort();
+    cancel();
+    styles.clear();
+    root.classList.remove("is-ios", "is-standalone");
+  };
+}
+
+function isTextEntry(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.matches("input, textarea") || target.isContentEditable);
+}
+
+function readSizes(ios: boolean) {
+  const root = document.documentElement;
+  const visual = window.visualViewport;
+  return {
+    windowHeight: wholePx(window.innerHeight),
+    documentHeight: wholePx(root.clientHeight),
+    screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
+    visualHeight: wholePx(visual?.height),
+    visualTop: wholePx(visual?.offsetTop || visual?.pageTop),
+    safeBottomRaw: wholePx(Number.parseFloat(getComputedStyle(root).getPropertyValue("--safe-bottom-raw"))),
+  };
+}
+
+function wholePx(size: number | undefined): number {
+  return Math.max(0, Math.round(size || 0));
+}
