@@ -16,13 +16,16 @@ interface TransferRule {
   take: (response: ServerResponse, passOn: () => void) => void;
 }
 
+// A body that fails at once loses the bytes that the page has not read yet, and leaves nothing to resume.
+const STALL_MS = 500;
+
 const concerns = (user: User | undefined, userId: string | undefined) => !user || user.id === userId;
 
 function cutDownload(response: ServerResponse, passOn: () => void): void {
   response.once("pipe", (source) => {
     source.once("data", () => {
       source.unpipe(response);
-      response.socket?.end();
+      setTimeout(() => response.socket?.end(), STALL_MS);
     });
   });
   passOn();
