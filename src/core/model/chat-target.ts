@@ -1,4 +1,5 @@
 import { asRecord, asText } from "../readers";
+import type { ChatAddress } from "./frames/message-frames";
 
 export type RoomKind = "group" | "board";
 export type ChatKind = "dm" | RoomKind;
@@ -22,6 +23,13 @@ export function roomKey(roomId: string): string {
 /** Groups and boards share one prefix: their ids come from one space on the server. */
 export function conversationKey(target: ChatTarget): string {
   return target.kind === "dm" ? dmKey(target.id) : roomKey(target.id);
+}
+
+/** The user or the room that a conversation key names; null for any other text. */
+export function chatAddressForKey(key: string): ChatAddress | null {
+  const [, prefix, id] = /^(dm|room):\s*(.+)$/s.exec(key.trim()) ?? [];
+  if (!id) return null;
+  return prefix === "dm" ? { peer: id } : { room: id };
 }
 
 export function normalizeChatTarget(value: unknown): ChatTarget | null {

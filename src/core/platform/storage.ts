@@ -17,17 +17,25 @@ function createSafeStorage(getArea: () => Storage) {
     return guarded((area) => area.getItem(key), null);
   }
 
+  /** For callers that can make room: answers what went wrong, or null when the value was stored. */
+  function write(key: string, value: string): { error: unknown } | null {
+    try {
+      getArea().setItem(key, value);
+      return null;
+    } catch (error) {
+      return { error };
+    }
+  }
+
   /** Answers false when the value was not stored: the quota is used up or the area is closed. */
   function set(key: string, value: string): boolean {
-    return guarded((area) => {
-      area.setItem(key, value);
-      return true;
-    }, false);
+    return write(key, value) === null;
   }
 
   return {
     get,
     set,
+    write,
     getJson: (key: string): unknown => parseJson(get(key)),
     setJson: (key: string, value: unknown): boolean => set(key, JSON.stringify(value)),
     remove: (key: string): void => guarded((area) => area.removeItem(key), undefined),
@@ -43,3 +51,7 @@ export const deviceStorage = createSafeStorage(() => localStorage);
 export const tabStorage = createSafeStorage(() => sessionStorage);
 
 export type SafeStorage = typeof deviceStorage;
+
+export function isQuotaError(error: unknown): boolean {
+  return /quota/i.test(String(error));
+}

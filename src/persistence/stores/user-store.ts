@@ -35,3 +35,24 @@ export function createUserStore<Value>({ name, version, read, write }: UserStore
 
   return { keyFor, load, save };
 }
+
+interface FieldStoreOptions<Value> {
+  name: string;
+  version: number;
+  /** The one field that is stored beside `v`. */
+  field: string;
+  normalize: (value: unknown) => Value;
+}
+
+/** The usual case: one list or map, normalised in both directions and removed when it is empty. */
+export function createFieldStore<Value extends object>({ name, version, field, normalize }: FieldStoreOptions<Value>) {
+  return createUserStore<Value>({
+    name,
+    version,
+    read: (stored) => normalize(stored[field]),
+    write(value) {
+      const normalized = normalize(value);
+      return Object.keys(normalized).length > 0 ? { [field]: normalized } : null;
+    },
+  });
+}

@@ -1,0 +1,22 @@
+/** The map with one entry set, or removed when the value is undefined; the same map when it was so already. */
+export function withEntry<Value>(map: Record<string, Value>, key: string, value: Value | undefined): Record<string, Value> {
+  if (value === undefined) return withoutEntry(map, key);
+  return map[key] === value ? map : { ...map, [key]: value };
+}
+
+/** The same map when the key was absent. */
+export function withoutEntry<Value>(map: Record<string, Value>, key: string): Record<string, Value> {
+  if (!Object.hasOwn(map, key)) return map;
+  const { [key]: _removed, ...rest } = map;
+  return rest;
+}
+
+export function isEmptyMap(map: object): boolean {
+  return Object.keys(map).length === 0;
+}
+
+/** Whether two flat records of one type hold the same values. */
+export function hasSameFields<Flat extends object>(a: Flat, b: Flat): boolean {
+  for (const field in a) if (a[field] !== b[field]) return false;
+  return true;
+}

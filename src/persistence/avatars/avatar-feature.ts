@@ -1,0 +1,100 @@
+import { lazyModule } from "../../core/async/lazy-module";
+import { buildElement } from "../../core/dom/build-element";
+import type { ChatKind } from "../../core/model/chat-target";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { asText } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { removeStoredAvatar, storeAvatar } from "./avatar-store";
+import { parseAvatarDataUrl } from "./avatar-transport";
+
+const OFFLINE = "Нет соединения";
+
+const ERROR_TEXTS = new Map([
+  ["avatar_transport_too_large", "Изображение слишком тяжёлое для аватарки"],
+  ["file_too_large", "Файл слишком большой для аватарки"],
+  ["not_image", "Нужен файл изображения"],
+  ["image_load_failed", "Не удалось прочитать изображение"],
+]);
+
+const encoder = lazyModule(() => import("./avatar-encoder"));
+
+interface AvatarOptions {
+  store: Store;
+  send: Send;
+}
+
+function describeAvatarError(error: unknown): string {
+  const code = asText(error instanceof Error ? error.message : error);
+  return ERROR_TEXTS.get(code) ?? (code || "ошибка");
+}
+
+function chooseImageFile(onChosen: (file: File) => void): void {
+  // iOS reports no choice for an input that is detached or not displayed, so this one sits off-screen.
+  const input = buildElement("input", { type: "file", accept: "image/*", tabindex: -1, "aria-hidden": true });
+  Object.assign(input.style, { position: "fixed", left: "-9999px" });
+  input.addEventListener("cancel", () => input.remove());
+  input.addEventListener("change", () => {
+    const file = input.files?.[0];
+    input.remove();
+    if (file) onChosen(file);
+  });
+  document.body.append(input);
+  input.click();
+}
+
+export function createAvatarFeature({ store, send }: AvatarOptions) {
+  /** Has every avatar drawn again and tells the user why. */
+  function bumpAvatars(status: string): void {
+    store.set({ avatarsRev: store.get().avatarsRev + 1, status });
+  }
+
+  function reportFailure(error: unknown): null {
+    bumpAvatars(`Не удалось загрузить аватар: ${describeAvatarError(error)}`);
+    return null;
+  }
+
+  /** The file as a small data URL, or null after the user has been told what is wrong with it. */
+  async function encode(file: File): Promise<string | null> {
+    const loaded = await encoder.load();
+    return loaded ? loaded.encodeAvatarFromFile(file).catch(reportFailure) : reportFailure(OFFLINE);
+  }
+
+  /** A picture of the user's own choice for any chat; it never leaves the device. */
+  function pickAvatarFor(kind: ChatKind, id: string): void {
+    chooseImageFile(async (file) => {
+      const dataUrl = await encode(file);
+      if (!dataUrl) return;
+      storeAvatar(kind, id, dataUrl);
+      bumpAvatars(`Аватар обновлён: ${id}`);
+    });
+  }
+
+  function removeAvatar(kind: ChatKind, id: string): void {
+    removeStoredAvatar(kind, id);
+    bumpAvatars(`Аватар удалён: ${id}`);
+  }
+
+  async function setProfileAvatar(file: File | null): Promise<void> {
+    const { selfId } = store.get();
+    if (!selfId || !file) return;
+    const dataUrl = await encode(file);
+    // Another account may have signed in while the image was being encoded.
+    if (!dataUrl || store.get().selfId !== selfId) return;
+    const { mime, base64 } = parseAvatarDataUrl(dataUrl);
+    if (!send({ type: "avatar_set", mime, data: base64 })) {
+      reportFailure(OFFLINE);
+      return;
+    }
+    storeAvatar("dm", selfId, dataUrl);
+    bumpAvatars("Аватар загружается…");
+  }
+
+  /** The stored image stays until the server has confirmed. */
+  function clearProfileAvatar(): void {
+    if (store.get().selfId) store.set({ status: send({ type: "avatar_clear" }) ? "Удаляем аватар…" : OFFLINE });
+  }
+
+  return { bumpAvatars, pickAvatarFor, removeAvatar, setProfileAvatar, clearProfileAvatar };
+}
+
+export type AvatarFeature = ReturnType<typeof createAvatarFeature>;

@@ -1,0 +1,93 @@
+import type { ChatKind } from "../../core/model/chat-target";
+import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
+import { deviceStorage } from "../../core/platform/storage";
+import { asOneOf, asPositiveInteger } from "../../core/readers";
+
+const AVATAR_MEMORY_CAP = 250;
+const MAX_STORED_LENGTH = 220_000;
+
+// Avatars are not private to an account: every user of the device shares these keys.
+const IMAGE_KEY_PREFIX = "tolvira_avatar:";
+const imageKey = (kind: ChatKind, id: string) => `${IMAGE_KEY_PREFIX}${kind}:${id}`;
+const revisionKey = (kind: ChatKind, id: string) => `tolvira_avatar_rev:${kind}:${id}`;
+
+/** Images that found no room in storage; they last until the page closes. */
+const unstoredImages = new Map<string, string>();
+const revisions = new Map<string, number>();
+/** What storage answered, misses included: every render asks for every avatar. */
+const storageReads = new Map<string, string | null>();
+
+function setNewest<Value>(memory: Map<string, Value>, key: string, value: Value): void {
+  memory.delete(key);
+  memory.set(key, value);
+  const [oldest] = memory.keys();
+  if (oldest !== undefined && memory.size > AVATAR_MEMORY_CAP) memory.delete(oldest);
+}
+
+function forgetChangedRead({ key }: StorageEvent): void {
+  if (key === null) storageReads.clear();
+  else storageReads.delete(key);
+}
+
+function readImage(key: string): string | null {
+  const known = storageReads.get(key);
+  if (known !== undefined) return known;
+  // Another tab may store a newer image. Adding the same listener again changes nothing.
+  addEventListener("storage", forgetChangedRead);
+  const stored = deviceStorage.get(key);
+  const image = stored !== null && isStorableAvatarData(stored) ? stored : null;
+  storageReads.set(key, image);
+  return image;
+}
+
+function evictOtherAvatars(keptKey: string): void {
+  storageReads.clear();
+  for (const key of deviceStorage.keys()) {
+    if (key.startsWith(IMAGE_KEY_PREFIX) && key !== keptKey) deviceStorage.remove(key);
+  }
+}
+
+export function avatarKindForTarget(kind: ContextMenuTarget["kind"]): ChatKind | null {
+  return kind === "auth_in" || kind === "auth_out" ? "dm" : asOneOf(kind, ["dm", "group", "board"]);
+}
+
+export function isStorableAvatarData(data: string): boolean {
+  return data.startsWith("data:image/") && data.length <= MAX_STORED_LENGTH;
+}
+
+/** The avatar as a data URL. */
+export function getStoredAvatar(kind: ChatKind, id: string): string | null {
+  const key = imageKey(kind, id);
+  return unstoredImages.get(key) ?? readImage(key);
+}
+
+/** Throws "bad_avatar_data" for data that `isStorableAvatarData` refuses. */
+export function storeAvatar(kind: ChatKind, id: string, dataUrl: string): void {
+  if (!isStorableAvatarData(dataUrl)) throw new Error("bad_avatar_data");
+  const key = imageKey(kind, id);
+  storageReads.delete(key);
+  unstoredImages.delete(key);
+  if (deviceStorage.set(key, dataUrl)) return;
+  evictOtherAvatars(key);
+  if (!deviceStorage.set(key, dataUrl)) setNewest(unstoredImages, key, dataUrl);
+}
+
+export function removeStoredAvatar(kind: ChatKind, id: string): void {
+  for (const key of [imageKey(kind, id), revisionKey(kind, id)]) {
+    for (const memory of [unstoredImages, revisions, storageReads]) memory.delete(key);
+    deviceStorage.remove(key);
+  }
+}
+
+/** The server's revision of the stored image; 0 when there is none. */
+export function getAvatarRev(kind: ChatKind, id: string): number {
+  const key = revisionKey(kind, id);
+  return revisions.get(key) || (asPositiveInteger(deviceStorage.get(key)) ?? 0);
+}
+
+export function setAvatarRev(kind: ChatKind, id: string, revision: number): void {
+  const key = revisionKey(kind, id);
+  const whole = asPositiveInteger(revision) ?? 0;
+  setNewest(revisions, key, whole);
+  deviceStorage.set(key, String(whole));
+}

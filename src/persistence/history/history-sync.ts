@@ -1,0 +1,91 @@
+import type { AppState } from "../../core/model/app-state";
+import type { ByChat } from "../../core/model/chat-target";
+import type { HistorySyncRecord } from "../../core/model/sync-status";
+import { clamp } from "../../core/numbers";
+import { asPositiveInteger } from "../../core/readers";
+import { hasSameFields, withEntry, withoutEntry } from "../../core/records";
+
+const MAX_LOADING_SLOTS = 12;
+
+/** Fills in what is missing and keeps the numbers whole and within their bounds. */
+export function normalizeHistorySync(partial: Partial<HistorySyncRecord> = {}): HistorySyncRecord {
+  const { loaded = false, previewOnly = false, hasMore = null, loading = false } = partial;
+  const source = partial.source ?? (previewOnly ? "cache" : loaded ? "server" : "empty");
+  return {
+    loaded,
+    previewOnly,
+    cursor: asPositiveInteger(partial.cursor),
+    hasMore,
+    loading,
+    loadingSlots: clamp(asPositiveInteger(partial.loadingSlots) ?? 0, 0, MAX_LOADING_SLOTS),
+    virtualStart: asPositiveInteger(partial.virtualStart) ?? 0,
+    source,
+    reconcilePending: partial.reconcilePending ?? (source === "cache" && (loaded || previewOnly)),
+    lastServerAt: asPositiveInteger(partial.lastServerAt),
+  };
+}
+
+function mirroredFields(state: AppState, key: string): Partial<HistorySyncRecord> {
+  return {
+    loaded: state.historyLoaded[key],
+    previewOnly: state.historyPreviewOnly[key],
+    cursor: state.historyCursor[key],
+    hasMore: state.historyHasMore[key],
+    loading: state.historyLoading[key],
+    loadingSlots: state.historyLoadingSlots[key],
+    virtualStart: state.historyVirtualStart[key],
+  };
+}
+
+/** The record of a chat that only the per-field maps know. */
+function deriveHistorySync(state: AppState, key: string): HistorySyncRecord {
+  const fields = mirroredFields(state, key);
+  return normalizeHistorySync({ ...fields, lastServerAt: fields.loaded && !fields.previewOnly ? Date.now() : null });
+}
+
+/** Where the record and the per-field maps disagree, the maps hold. */
+export function getHistorySync(state: AppState, key: string): HistorySyncRecord {
+  const stored = state.historySync[key];
+  return stored ? normalizeHistorySync({ ...stored, ...mirroredFields(state, key) }) : deriveHistorySync(state, key);
+}
+
+/** Changes the record and its mirrors together. A map whose entry is right already stays the same object. */
+export function patchHistorySync(state: AppState, key: string, patch: Partial<HistorySyncRecord>): AppState {
+  if (!key) return state;
+  const stored = state.historySync[key];
+  const next = normalizeHistorySync({ ...getHistorySync(state, key), ...patch });
+  return {
+    ...state,
+    historySync: withEntry(state.historySync, key, stored && hasSameFields(next, stored) ? stored : next),
+    historyLoaded: withEntry(state.historyLoaded, key, next.loaded || undefined),
+    historyPreviewOnly: withEntry(state.historyPreviewOnly, key, next.previewOnly || undefined),
+    historyCursor: withEntry(state.historyCursor, key, next.cursor ?? undefined),
+    historyHasMore: withEntry(state.historyHasMore, key, next.hasMore ?? undefined),
+    historyLoading: withEntry(state.historyLoading, key, next.loading || undefined),
+    historyLoadingSlots: withEntry(state.historyLoadingSlots, key, next.loadingSlots || undefined),
+    historyVirtualStart: withEntry(state.historyVirtualStart, key, next.virtualStart || undefined),
+  };
+}
+
+export function clearHistorySync(state: AppState, key: string): AppState {
+  if (!key) return state;
+  // A fresh record has no entry in any of the mirrors.
+  const reset = patchHistorySync(state, key, normalizeHistorySync());
+  return { ...reset, historySync: withoutEntry(state.historySync, key) };
+}
+
+/** What was restored from the device counts as a preview until the server has confirmed it. */
+export function buildHistorySyncFromCache(
+  loaded: ByChat<boolean>,
+  cursors: ByChat<number>,
+  hasMore: ByChat<boolean>,
+): ByChat<HistorySyncRecord> {
+  const recordOf = (key: string) =>
+    normalizeHistorySync({
+      loaded: loaded[key],
+      cursor: cursors[key],
+      hasMore: hasMore[key],
+      previewOnly: Boolean(loaded[key] || asPositiveInteger(cursors[key])),
+    });
+  return Object.fromEntries(Object.keys({ ...loaded, ...cursors, ...hasMore }).map((key) => [key, recordOf(key)]));
+}

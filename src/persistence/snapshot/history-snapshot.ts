@@ -1,0 +1,78 @@
+import type { AppState } from "../../core/model/app-state";
+import type { ByChat } from "../../core/model/chat-target";
+import type { ChatMessage } from "../../core/model/message";
+import { minMessageId } from "../messages/message-ids";
+import { normalizeStoredMessageList } from "../messages/stored-message";
+
+export const SNAPSHOT_VERSION = 2;
+
+export interface SnapshotLimits {
+  maxConversations: number;
+  maxMessages: number;
+}
+
+export type SnapshotSource = Pick<AppState, "conversations" | "historyCursor" | "historyHasMore" | "historyLoaded">;
+
+interface HistoryCacheSnapshot {
+  v: typeof SNAPSHOT_VERSION;
+  updated: number;
+  conversations: ByChat<ChatMessage[]>;
+  cursors: ByChat<number>;
+  hasMore: ByChat<boolean>;
+  /** The conversations that count as loaded, in rank order; some may have no stored lines. */
+  loaded: string[];
+}
+
+// A snapshot is written after every change, and between two writes nearly all lists stay the same
+// objects. Their cleaned form and its text are therefore remembered for as long as the list lives.
+const cleanedLists = new WeakMap<ChatMessage[], { limit: number; lines: ChatMessage[] }>();
+const listTexts = new WeakMap<ChatMessage[], string>();
+
+function newestLines(list: ChatMessage[], limit: number): ChatMessage[] {
+  const known = cleanedLists.get(list);
+  if (known?.limit === limit) return known.lines;
+  const lines = normalizeStoredMessageList(list).slice(-limit);
+  cleanedLists.set(list, { limit, lines });
+  return lines;
+}
+
+function listText(lines: ChatMessage[]): string {
+  const text = listTexts.get(lines) ?? JSON.stringify(lines);
+  listTexts.set(lines, text);
+  return text;
+}
+
+/** Times in seconds dwarf server ids, so a chat that ends in an unsent line outranks all others. */
+function rankOf(lines: ChatMessage[]): number {
+  const last = lines.at(-1);
+  return last?.id ?? last?.ts ?? 0;
+}
+
+/** The newest lines of the most recent conversations; null when there is nothing to keep. */
+export function buildHistoryCacheSnapshot(history: SnapshotSource, { maxConversations, maxMessages }: SnapshotLimits): HistoryCacheSnapshot | null {
+  const ranked = Object.entries(history.conversations)
+    .map(([key, list]) => [key, newestLines(list, maxMessages)] as const)
+    .filter(([, lines]) => lines.length > 0)
+    .sort(([, a], [, b]) => rankOf(b) - rankOf(a));
+  const conversations = Object.fromEntries(ranked.slice(0, maxConversations));
+  const loadedKeys = Object.keys(history.historyLoaded).filter((key) => history.historyLoaded[key]);
+  const loaded = [...new Set([...Object.keys(conversations), ...loadedKeys])].slice(0, maxConversations);
+  if (loaded.length === 0) return null;
+
+  const cursors: ByChat<number> = {};
+  const hasMore: ByChat<boolean> = {};
+  for (const key of loaded) {
+    const lines = conversations[key];
+    const cursor = lines ? minMessageId(lines) : history.historyCursor[key];
+    const more = lines?.length === maxMessages || history.historyHasMore[key];
+    if (cursor) cursors[key] = cursor;
+    if (more !== undefined) hasMore[key] = more;
+  }
+  return { v: SNAPSHOT_VERSION, updated: Date.now(), conversations, cursors, hasMore, loaded };
+}
+
+/** The snapshot's JSON text, joined from the remembered texts of its lists. */
+export function serializeSnapshot({ conversations, ...rest }: HistoryCacheSnapshot): string {
+  const lists = Object.entries(conversations).map(([key, lines]) => `${JSON.stringify(key)}:${listText(lines)}`);
+  return `${JSON.stringify(rest).slice(0, -1)},"conversations":{${lists.join(",")}}}`;
+}

@@ -1,0 +1,101 @@
+import { pushDebugError, pushDebugEvent } from "../../core/diagnostics/debug-events";
+import type { AppState } from "../../core/model/app-state";
+import { isIosDevice } from "../../core/platform/device/device-traits";
+import { deviceStorage, isQuotaError } from "../../core/platform/storage";
+import { asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
+import { buildHistorySyncFromCache } from "../history/history-sync";
+import { normalizeStoredMessageList } from "../messages/stored-message";
+import { readChatMap, readKeyList } from "../stores/stored-keys";
+import { userStoreKey } from "../stores/user-store";
+import { buildHistoryCacheSnapshot, SNAPSHOT_VERSION, type SnapshotLimits, type SnapshotSource, serializeSnapshot } from "./history-snapshot";
+
+const DAY_MS = 86_400_000;
+const SHRINK_ATTEMPTS = 3;
+
+type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
+
+const snapshotKey = (userId: string) => userStoreKey("chat_history", SNAPSHOT_VERSION, userId);
+
+function getHistoryCacheLimits() {
+  return isIosDevice()
+    ? { maxAgeMs: 21 * DAY_MS, maxConversations: 180, maxMessages: 900 }
+    : { maxAgeMs: 45 * DAY_MS, maxConversations: 400, maxMessages: 2800 };
+}
+
+function shrink({ maxConversations, maxMessages }: SnapshotLimits): SnapshotLimits {
+  return {
+    maxConversations: Math.max(40, Math.floor(maxConversations * 0.65)),
+    maxMessages: Math.max(200, Math.floor(maxMessages * 0.6)),
+  };
+}
+
+/** The stored record, or an empty one when it is damaged, of another version or too old. */
+function readFreshSnapshot(userId: string, maxAgeMs: number): UnknownRecord {
+  const stored = asRecord(userId ? deviceStorage.getJson(snapshotKey(userId)) : null);
+  if (stored.v !== SNAPSHOT_VERSION) return {};
+  if (Date.now() - (asNumber(stored.updated) ?? 0) <= maxAgeMs) return stored;
+  deviceStorage.remove(snapshotKey(userId));
+  return {};
+}
+
+export function loadHistoryCacheForUser(userId: string): StoredHistory {
+  const { maxAgeMs, maxMessages } = getHistoryCacheLimits();
+  const stored = readFreshSnapshot(userId, maxAgeMs);
+  const conversations = readChatMap(stored.conversations, (list) => {
+    const lines = normalizeStoredMessageList(list);
+    return lines.length > 0 ? lines.slice(-maxMessages) : null;
+  });
+  const loadedKeys = [...readKeyList(stored.loaded), ...Object.keys(conversations)];
+  const historyLoaded = Object.fromEntries(loadedKeys.map((key) => [key, true]));
+  const historyCursor = readChatMap(stored.cursors, (cursor, key) => (historyLoaded[key] ? asPositiveInteger(cursor) : null));
+  const historyHasMore = readChatMap(stored.hasMore, (flag, key) => (historyLoaded[key] && typeof flag === "boolean" ? flag : null));
+  const historySync = buildHistorySyncFromCache(historyLoaded, historyCursor, historyHasMore);
+  return { conversations, historyLoaded, historyCursor, historyHasMore, historySync };
+}
+
+/** The per-field maps, completed from the records for chats that the maps do not name. */
+function mergeSyncRecords({ historySync, ...history }: StoredHistory): SnapshotSource {
+  return {
+    conversations: history.conversations,
+    historyLoaded: { ...mapRecords("loaded"), ...history.historyLoaded },
+    historyCursor: { ...mapRecords("cursor"), ...history.historyCursor },
+    historyHasMore: { ...mapRecords("hasMore"), ...history.historyHasMore },
+  };
+
+  function mapRecords<Field extends "loaded" | "cursor" | "hasMore">(field: Field) {
+    return Object.fromEntries(
+      Object.entries(historySync).flatMap(([key, record]) => {
+        const value = record[field];
+        return value === null ? [] : [[key, value] as const];
+      }),
+    );
+  }
+}
+
+/** When the storage is full, the snapshot is made smaller and written again, a few times at most. */
+export function saveHistoryCacheForUser(userId: string, history: StoredHistory): void {
+  if (!userId) return;
+  const key = snapshotKey(userId);
+  const source = mergeSyncRecords(history);
+  const { maxAgeMs: _, ...deviceLimits } = getHistoryCacheLimits();
+
+  for (let attempt = 0, limits = deviceLimits; attempt <= SHRINK_ATTEMPTS; attempt++, limits = shrink(limits)) {
+    const snapshot = buildHistoryCacheSnapshot(source, limits);
+    if (!snapshot) {
+      deviceStorage.remove(key);
+      return;
+    }
+    const text = serializeSnapshot(snapshot);
+    const failure = deviceStorage.write(key, text);
+    const report = { ...(attempt > 0 && { attempt }), bytes: text.length, ...limits };
+    if (!failure && attempt > 0) pushDebugEvent("history_cache.save.recovered", report);
+    if (!failure || !isQuotaError(failure.error)) return;
+    pushDebugError(attempt > 0 ? "history_cache.save.retry.quota" : "history_cache.save.quota", failure.error, report);
+    deviceStorage.remove(key);
+  }
+}
+
+/** Frees the room that the snapshots of all users take, for data that cannot be fetched again. */
+export function removeHistorySnapshots(): void {
+  for (const key of deviceStorage.keys()) if (key.startsWith(snapshotKey(""))) deviceStorage.remove(key);
+}

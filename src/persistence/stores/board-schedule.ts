@@ -1,0 +1,38 @@
+import type { BoardScheduledPost } from "../../core/model/composer";
+import { appMsgMaxLen } from "../../core/model/message";
+import { asList, asPositiveInteger, asRawText, asRecord } from "../../core/readers";
+import { readStoredKey, uniqueBy } from "./stored-keys";
+import { createFieldStore } from "./user-store";
+
+export const MAX_SCHEDULED_POSTS = 40;
+
+const HOUR_MS = 3_600_000;
+const MAX_DELAY_MS = 7 * 24 * HOUR_MS;
+const MAX_AGE_MS = MAX_DELAY_MS + 12 * HOUR_MS;
+
+/** How far ahead a post may be scheduled. */
+export function maxBoardScheduleDelayMs(): number {
+  return MAX_DELAY_MS;
+}
+
+function readPost(value: unknown, nowMs: number): BoardScheduledPost | null {
+  const record = asRecord(value);
+  const id = readStoredKey(record.id);
+  const boardId = readStoredKey(record.boardId);
+  const text = asRawText(record.text).trimEnd().slice(0, appMsgMaxLen);
+  const scheduleAt = asPositiveInteger(record.scheduleAt);
+  const createdAt = asPositiveInteger(record.createdAt);
+  if (!id || !boardId || !text || !scheduleAt || !createdAt) return null;
+  if (scheduleAt > nowMs + MAX_DELAY_MS || createdAt < nowMs - MAX_AGE_MS) return null;
+  return { id, boardId, text, scheduleAt, createdAt };
+}
+
+/** The valid posts, soonest first. One whose time has passed is kept, to be published at once. */
+export function normalizeBoardSchedule(items: unknown, { nowMs = Date.now() } = {}): BoardScheduledPost[] {
+  const posts = asList(items).map((item) => readPost(item, nowMs)).filter((post) => post !== null);
+  return uniqueBy(posts, (post) => post.id).slice(0, MAX_SCHEDULED_POSTS).sort((a, b) => a.scheduleAt - b.scheduleAt);
+}
+
+export const { load: loadBoardScheduleForUser, save: saveBoardScheduleForUser } = createFieldStore({
+  name: "board_schedule", version: 1, field: "items", normalize: normalizeBoardSchedule,
+});

@@ -1,0 +1,29 @@
+import type { ByChat } from "../../core/model/chat-target";
+import { appMsgMaxLen } from "../../core/model/message";
+import { withoutEntry } from "../../core/records";
+import { readChatMap } from "./stored-keys";
+import { createFieldStore } from "./user-store";
+
+export const MAX_DRAFTS = 60;
+
+/** White space alone is no draft; any other text keeps its white space. */
+export function normalizeDraftText(value: unknown): string | null {
+  return typeof value === "string" && value.trim() ? value.slice(0, appMsgMaxLen) : null;
+}
+
+export function normalizeDrafts(value: unknown): ByChat<string> {
+  return readChatMap(value, normalizeDraftText, MAX_DRAFTS);
+}
+
+/** Drafts are kept in the order of their last change, so that at the limit the stalest one makes room. */
+export function setDraft(drafts: ByChat<string>, key: string, text: string): ByChat<string> {
+  const draft = normalizeDraftText(text);
+  if (!key || drafts[key] === draft) return drafts;
+  const others = withoutEntry(drafts, key);
+  if (draft === null) return others;
+  return Object.fromEntries([...Object.entries(others), [key, draft] as const].slice(-MAX_DRAFTS));
+}
+
+export const { load: loadDraftsForUser, save: saveDraftsForUser } = createFieldStore({
+  name: "chat_drafts", version: 1, field: "drafts", normalize: normalizeDrafts,
+});

@@ -1,0 +1,77 @@
+import type { ByChat } from "../../core/model/chat-target";
+import { deviceStorage } from "../../core/platform/storage";
+import { asPositiveInteger, asText } from "../../core/readers";
+import { withEntry } from "../../core/records";
+import { readChatMap } from "./stored-keys";
+import { createFieldStore, userStoreKey } from "./user-store";
+
+const MAX_PINS_PER_CHAT = 50;
+const MAX_CHATS_WITH_PINS = 200;
+const MAX_HIDDEN_BARS = 400;
+const MAX_SIGNATURE_LENGTH = 900;
+
+type PinnedMessages = ByChat<number[]>;
+
+/** A lone value counts as a list of one. */
+function readPinnedIds(value: unknown): number[] {
+  const ids = [value].flat().map(asPositiveInteger).filter((id) => id !== null);
+  return [...new Set(ids)].slice(0, MAX_PINS_PER_CHAT);
+}
+
+export function normalizePinnedMessages(value: unknown): PinnedMessages {
+  const readEntry = (entry: unknown) => {
+    const ids = readPinnedIds(entry);
+    return ids.length > 0 ? ids : null;
+  };
+  return readChatMap(value, readEntry, MAX_CHATS_WITH_PINS);
+}
+
+export function isMessagePinned(pinned: PinnedMessages, key: string, id: number): boolean {
+  return pinned[key]?.includes(id) ?? false;
+}
+
+/** Unpins a pinned message, or puts it first; at the limit the oldest pin goes. */
+export function togglePinnedMessage(pinned: PinnedMessages, key: string, id: number): PinnedMessages {
+  if (!key || asPositiveInteger(id) === null) return pinned;
+  const ids = pinned[key] ?? [];
+  const toggled = ids.includes(id) ? ids.filter((listed) => listed !== id) : readPinnedIds([id, ...ids]);
+  return withEntry(pinned, key, toggled.length > 0 ? toggled : undefined);
+}
+
+/** In each chat the incoming pins come first. */
+export function mergePinnedMessages(base: PinnedMessages, incoming: PinnedMessages): PinnedMessages {
+  const merged = normalizePinnedMessages(base);
+  for (const [key, ids] of Object.entries(normalizePinnedMessages(incoming))) {
+    merged[key] = readPinnedIds([...ids, ...(merged[key] ?? [])]);
+  }
+  return merged;
+}
+
+/** A hidden pinned bar stays hidden for as long as the chat's pins keep this signature. */
+export function pinnedIdsSignature(ids: readonly number[]): string {
+  return readPinnedIds(ids).join(",");
+}
+
+export function normalizePinnedBarHidden(value: unknown): ByChat<string> {
+  return readChatMap(value, (signature) => asText(signature).slice(0, MAX_SIGNATURE_LENGTH) || null, MAX_HIDDEN_BARS);
+}
+
+/** A store whose previous version is never read, only swept away on load. */
+function createSupersedingStore<Value extends object>(options: Parameters<typeof createFieldStore<Value>>[0]) {
+  const store = createFieldStore(options);
+
+  function load(userId: string): Value {
+    deviceStorage.remove(userStoreKey(options.name, options.version - 1, userId));
+    return store.load(userId);
+  }
+
+  return { ...store, load };
+}
+
+export const { load: loadPinnedMessagesForUser, save: savePinnedMessagesForUser } = createSupersedingStore({
+  name: "pinned_messages", version: 2, field: "pinned", normalize: normalizePinnedMessages,
+});
+
+export const { load: loadPinnedBarHiddenForUser, save: savePinnedBarHiddenForUser } = createSupersedingStore({
+  name: "pinned_bar_hidden", version: 1, field: "hidden", normalize: normalizePinnedBarHidden,
+});
