@@ -1,5 +1,9 @@
 /** The map with one entry set, or removed when the value is undefined; the same map when it was so already. */
-export function withEntry<Value>(map: Record<string, Value>, key: string, value: Value | undefined): Record<string, Value> {
+export function withEntry<Value>(
+  map: Record<string, Value>,
+  key: string,
+  value: NoInfer<Value> | undefined,
+): Record<string, Value> {
   if (value === undefined) return withoutEntry(map, key);
   return map[key] === value ? map : { ...map, [key]: value };
 }

@@ -8,7 +8,12 @@ interface EditingInputRestoreOptions {
 }
 
 /** When an edit ends, saved or cancelled, the composer gets back the text that the state holds for it. */
-export function installEditingInputRestore({ store, input, autosizeInput, scheduleBoardEditorPreview }: EditingInputRestoreOptions): void {
+export function installEditingInputRestore({
+  store,
+  input,
+  autosizeInput,
+  scheduleBoardEditorPreview,
+}: EditingInputRestoreOptions): void {
   let wasEditing = store.get().editing !== null;
 
   store.subscribe(() => {

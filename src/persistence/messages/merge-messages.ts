@@ -40,7 +40,10 @@ export function mergeMessages(base: readonly ChatMessage[], incoming: readonly C
   return [...lines.values()].sort(compareForDisplay);
 }
 
-export function mergeConversations(base: ByChat<ChatMessage[]>, incoming: ByChat<ChatMessage[]>): ByChat<ChatMessage[]> {
+export function mergeConversations(
+  base: ByChat<ChatMessage[]>,
+  incoming: ByChat<ChatMessage[]>,
+): ByChat<ChatMessage[]> {
   const merged = { ...base };
   for (const [key, lines] of Object.entries(incoming)) {
     const present = base[key];

@@ -1,6 +1,23 @@
 import type { ActionPayload } from "../../core/model/action-payload";
-import { appMsgMaxLen, type ChatMessage, MESSAGE_STATUSES, type MessageAttachment, type MessageReactions, type MessageRef } from "../../core/model/message";
-import { asList, asNumber, asOneOf, asPositiveInteger, asRawText, asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
+import {
+  appMsgMaxLen,
+  type ChatMessage,
+  MESSAGE_STATUSES,
+  type MessageAttachment,
+  type MessageReactions,
+  type MessageRef,
+} from "../../core/model/message";
+import {
+  asList,
+  asNumber,
+  asOneOf,
+  asPositiveInteger,
+  asRawText,
+  asRecord,
+  asText,
+  isRecord,
+  type UnknownRecord,
+} from "../../core/readers";
 import { compareByTime } from "./merge-messages";
 
 /** A numeric text does not count here: these fields are stored as numbers or not at all. */
@@ -57,7 +74,12 @@ export function normalizeStoredAttachment(value: unknown): MessageAttachment | n
   }
   const name = asText(record.name);
   if (record.kind !== "file" || !name) return null;
-  return { kind: "file", name, size: asNumber(record.size) ?? 0, ...textFields(record, ["fileId", "localId", "mime"], asRawText) };
+  return {
+    kind: "file",
+    name,
+    size: asNumber(record.size) ?? 0,
+    ...textFields(record, ["fileId", "localId", "mime"], asRawText),
+  };
 }
 
 export function normalizeStoredMessageRef(value: unknown): MessageRef | null {
@@ -97,7 +119,9 @@ export function normalizeStoredMessage(value: unknown): ChatMessage | null {
   const forward = normalizeStoredMessageRef(record.forward);
   const reactions = normalizeStoredReactions(record.reactions);
   return {
-    kind, ts, from,
+    kind,
+    ts,
+    from,
     text: readMessageText(record.text),
     ...textFields(record, ["to", "room", "localId"]),
     ...idField(record),
@@ -115,5 +139,8 @@ export function normalizeStoredMessage(value: unknown): ChatMessage | null {
 
 /** The valid lines of a stored list, oldest first. */
 export function normalizeStoredMessageList(value: unknown): ChatMessage[] {
-  return asList(value).map(normalizeStoredMessage).filter((line) => line !== null).sort(compareByTime);
+  return asList(value)
+    .map(normalizeStoredMessage)
+    .filter((line) => line !== null)
+    .sort(compareByTime);
 }

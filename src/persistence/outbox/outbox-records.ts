@@ -1,8 +1,17 @@
-import { normalizeLineBreaks } from "../../core/format/form-text";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import { clamp } from "../../core/numbers";
-import { asFlag, asInteger, asList, asNumber, asOneOf, asPositiveInteger, asRawText, asRecord, asText } from "../../core/readers";
+import {
+  asFlag,
+  asInteger,
+  asList,
+  asNumber,
+  asOneOf,
+  asPositiveInteger,
+  asRawText,
+  asRecord,
+  asText,
+} from "../../core/readers";
 import { withEntry } from "../../core/records";
 import { isConversationKey, readChatMap, uniqueBy } from "../stores/stored-keys";
 
@@ -25,7 +34,7 @@ export function normalizeOutboxEntry(value: unknown, key: string): OutboxEntry |
   const recipient = readId(record[recipientField]);
   const localId = readId(record.localId);
   const ts = asNumber(record.ts) ?? 0;
-  const text = normalizeLineBreaks(asRawText(record.text));
+  const text = asRawText(record.text).replace(/\r\n?/g, "\n");
   if (!isConversationKey(key) || !recipient || !localId || ts <= 0 || !text.trim()) return null;
 
   const status = asOneOf(record.status, ["sending", "queued", "sent"]);
@@ -47,7 +56,9 @@ export function normalizeOutboxEntry(value: unknown, key: string): OutboxEntry |
 }
 
 function readEntries(value: unknown, key: string): OutboxEntry[] | null {
-  const valid = asList(value).map((entry) => normalizeOutboxEntry(entry, key)).filter((entry) => entry !== null);
+  const valid = asList(value)
+    .map((entry) => normalizeOutboxEntry(entry, key))
+    .filter((entry) => entry !== null);
   const entries = uniqueBy(valid, (entry) => entry.localId).sort(byTime);
   return entries.length > 0 ? entries.slice(-OUTBOX_MAX_PER_CHAT) : null;
 }
@@ -66,7 +77,12 @@ export function addOutboxEntry(outbox: OutboxMap, key: string, entry: OutboxEntr
   return withEntry(outbox, key, [...entries, entry].sort(byTime));
 }
 
-export function updateOutboxEntry(outbox: OutboxMap, key: string, localId: string, update: (entry: OutboxEntry) => OutboxEntry): OutboxMap {
+export function updateOutboxEntry(
+  outbox: OutboxMap,
+  key: string,
+  localId: string,
+  update: (entry: OutboxEntry) => OutboxEntry,
+): OutboxMap {
   const entries = outbox[key] ?? [];
   const index = entries.findIndex((entry) => entry.localId === localId);
   const entry = entries[index];

@@ -49,7 +49,10 @@ function rankOf(lines: ChatMessage[]): number {
 }
 
 /** The newest lines of the most recent conversations; null when there is nothing to keep. */
-export function buildHistoryCacheSnapshot(history: SnapshotSource, { maxConversations, maxMessages }: SnapshotLimits): HistoryCacheSnapshot | null {
+export function buildHistoryCacheSnapshot(
+  history: SnapshotSource,
+  { maxConversations, maxMessages }: SnapshotLimits,
+): HistoryCacheSnapshot | null {
   const ranked = Object.entries(history.conversations)
     .map(([key, list]) => [key, newestLines(list, maxMessages)] as const)
     .filter(([, lines]) => lines.length > 0)

@@ -7,7 +7,13 @@ import { buildHistorySyncFromCache } from "../history/history-sync";
 import { normalizeStoredMessageList } from "../messages/stored-message";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
 import { userStoreKey } from "../stores/user-store";
-import { buildHistoryCacheSnapshot, SNAPSHOT_VERSION, type SnapshotLimits, type SnapshotSource, serializeSnapshot } from "./history-snapshot";
+import {
+  buildHistoryCacheSnapshot,
+  SNAPSHOT_VERSION,
+  type SnapshotLimits,
+  type SnapshotSource,
+  serializeSnapshot,
+} from "./history-snapshot";
 
 const DAY_MS = 86_400_000;
 const SHRINK_ATTEMPTS = 3;
@@ -47,8 +53,12 @@ export function loadHistoryCacheForUser(userId: string): StoredHistory {
   });
   const loadedKeys = [...readKeyList(stored.loaded), ...Object.keys(conversations)];
   const historyLoaded = Object.fromEntries(loadedKeys.map((key) => [key, true]));
-  const historyCursor = readChatMap(stored.cursors, (cursor, key) => (historyLoaded[key] ? asPositiveInteger(cursor) : null));
-  const historyHasMore = readChatMap(stored.hasMore, (flag, key) => (historyLoaded[key] && typeof flag === "boolean" ? flag : null));
+  const historyCursor = readChatMap(stored.cursors, (cursor, key) =>
+    historyLoaded[key] ? asPositiveInteger(cursor) : null,
+  );
+  const historyHasMore = readChatMap(stored.hasMore, (flag, key) =>
+    historyLoaded[key] && typeof flag === "boolean" ? flag : null,
+  );
   const historySync = buildHistorySyncFromCache(historyLoaded, historyCursor, historyHasMore);
   return { conversations, historyLoaded, historyCursor, historyHasMore, historySync };
 }

@@ -29,10 +29,17 @@ function readPost(value: unknown, nowMs: number): BoardScheduledPost | null {
 
 /** The valid posts, soonest first. One whose time has passed is kept, to be published at once. */
 export function normalizeBoardSchedule(items: unknown, { nowMs = Date.now() } = {}): BoardScheduledPost[] {
-  const posts = asList(items).map((item) => readPost(item, nowMs)).filter((post) => post !== null);
-  return uniqueBy(posts, (post) => post.id).slice(0, MAX_SCHEDULED_POSTS).sort((a, b) => a.scheduleAt - b.scheduleAt);
+  const posts = asList(items)
+    .map((item) => readPost(item, nowMs))
+    .filter((post) => post !== null);
+  return uniqueBy(posts, (post) => post.id)
+    .slice(0, MAX_SCHEDULED_POSTS)
+    .sort((a, b) => a.scheduleAt - b.scheduleAt);
 }
 
 export const { load: loadBoardScheduleForUser, save: saveBoardScheduleForUser } = createFieldStore({
-  name: "board_schedule", version: 1, field: "items", normalize: normalizeBoardSchedule,
+  name: "board_schedule",
+  version: 1,
+  field: "items",
+  normalize: normalizeBoardSchedule,
 });

@@ -47,7 +47,9 @@ function resolveActiveId(value: unknown, folders: readonly ChatFolder[]): string
 
 export function normalizeChatFolders(value: unknown): ChatFoldersState {
   const record = asRecord(value);
-  const valid = asList(record.folders).map(normalizeChatFolder).filter((folder) => folder !== null);
+  const valid = asList(record.folders)
+    .map(normalizeChatFolder)
+    .filter((folder) => folder !== null);
   const folders = uniqueBy(valid, (folder) => folder.id).slice(0, MAX_FOLDERS);
   return { v: 1, active: resolveActiveId(record.active, folders), folders };
 }
@@ -78,5 +80,7 @@ export function applyChatFoldersLocal(state: AppState, change: FoldersChange): A
 /** An unknown id shows all chats. Gives back the very same state when nothing changes. */
 export function setSidebarFolder(state: AppState, id: string): AppState {
   const active = resolveActiveId(id, state.chatFolders);
-  return active === state.sidebarFolderId ? state : applyChatFoldersLocal(state, { active, folders: state.chatFolders });
+  return active === state.sidebarFolderId
+    ? state
+    : applyChatFoldersLocal(state, { active, folders: state.chatFolders });
 }

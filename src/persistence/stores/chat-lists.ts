@@ -21,9 +21,15 @@ function toggleChat(keys: string[], key: string): string[] {
 export { toggleChat as toggleArchivedChat, toggleChat as togglePinnedChat };
 
 export const { load: loadPinsForUser, save: savePinsForUser } = createFieldStore({
-  name: "pins", version: 1, field: "pins", normalize: normalizePins,
+  name: "pins",
+  version: 1,
+  field: "pins",
+  normalize: normalizePins,
 });
 
 export const { load: loadArchivedForUser, save: saveArchivedForUser } = createFieldStore({
-  name: "archived", version: 1, field: "archived", normalize: normalizeArchivedList,
+  name: "archived",
+  version: 1,
+  field: "archived",
+  normalize: normalizeArchivedList,
 });

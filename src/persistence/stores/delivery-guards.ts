@@ -29,7 +29,9 @@ export function needsFileTransfersReconcile(state: AppState, userId: string): bo
 }
 
 export function canDrainOutbox(state: AppState): boolean {
-  return isSignedInAs(state, state.selfId) && state.conn === "connected" && state.netLeader && hasPendingOutbox(state.outbox);
+  return (
+    isSignedInAs(state, state.selfId) && state.conn === "connected" && state.netLeader && hasPendingOutbox(state.outbox)
+  );
 }
 
 /** The service worker must never be handed one user's messages under another user's name. */

@@ -11,7 +11,10 @@ import { normalizeDrafts } from "./drafts";
 import { normalizeRuntimeTransfers } from "./file-transfers";
 
 /** The two ways a slice changes: it is taken from a source, or the user edits it. Each leaves its stamp. */
-function createSliceReducers<Value>(slice: keyof DeliverySync, install: (state: AppState, value: Value) => Partial<AppState>) {
+function createSliceReducers<Value>(
+  slice: keyof DeliverySync,
+  install: (state: AppState, value: Value) => Partial<AppState>,
+) {
   function apply(state: AppState, value: Value, status: SyncStatus): AppState {
     return { ...state, ...install(state, value), deliverySync: { ...state.deliverySync, [slice]: status } };
   }
@@ -32,7 +35,8 @@ function failDroppedLines(conversations: ByChat<ChatMessage[]>, wanted: OutboxMa
     );
     for (const entry of kept[key] ?? []) dropped.delete(entry.localId);
     if (dropped.size === 0) continue;
-    const fail = (line: ChatMessage): ChatMessage => (dropped.has(line.localId) && !line.id ? { ...line, status: "error" } : line);
+    const fail = (line: ChatMessage): ChatMessage =>
+      dropped.has(line.localId) && !line.id ? { ...line, status: "error" } : line;
     result = withEntry(result, key, result[key]?.map(fail));
   }
   return result;

@@ -25,5 +25,8 @@ export function setDraft(drafts: ByChat<string>, key: string, text: string): ByC
 }
 
 export const { load: loadDraftsForUser, save: saveDraftsForUser } = createFieldStore({
-  name: "chat_drafts", version: 1, field: "drafts", normalize: normalizeDrafts,
+  name: "chat_drafts",
+  version: 1,
+  field: "drafts",
+  normalize: normalizeDrafts,
 });

@@ -14,7 +14,10 @@ type PinnedMessages = ByChat<number[]>;
 
 /** A lone value counts as a list of one. */
 function readPinnedIds(value: unknown): number[] {
-  const ids = [value].flat().map(asPositiveInteger).filter((id) => id !== null);
+  const ids = [value]
+    .flat()
+    .map(asPositiveInteger)
+    .filter((id) => id !== null);
   return [...new Set(ids)].slice(0, MAX_PINS_PER_CHAT);
 }
 
@@ -69,9 +72,15 @@ function createSupersedingStore<Value extends object>(options: Parameters<typeof
 }
 
 export const { load: loadPinnedMessagesForUser, save: savePinnedMessagesForUser } = createSupersedingStore({
-  name: "pinned_messages", version: 2, field: "pinned", normalize: normalizePinnedMessages,
+  name: "pinned_messages",
+  version: 2,
+  field: "pinned",
+  normalize: normalizePinnedMessages,
 });
 
 export const { load: loadPinnedBarHiddenForUser, save: savePinnedBarHiddenForUser } = createSupersedingStore({
-  name: "pinned_bar_hidden", version: 1, field: "hidden", normalize: normalizePinnedBarHidden,
+  name: "pinned_bar_hidden",
+  version: 1,
+  field: "hidden",
+  normalize: normalizePinnedBarHidden,
 });
