@@ -36,16 +36,3 @@ export function createDebouncer(task: () => void, defaultDelayMs = 0) {
 
   return { schedule, scheduleOnce, runNow, flush, cancel, isPending };
 }
-
-/** Gathers any number of requests into one run of `task` before the next paint. */
-export function oncePerFrame(task: () => void): () => void {
-  let requested = false;
-  return () => {
-    if (requested) return;
-    requested = true;
-    requestAnimationFrame(() => {
-      requested = false;
-      task();
-    });
-  };
-}

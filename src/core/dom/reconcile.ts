@@ -75,3 +75,7 @@ export function setAttribute(element: Element, name: string, value: string | nul
 export function setHidden(element: Element, hidden: boolean): void {
   element.classList.toggle("hidden", hidden);
 }
+
+export function setDisabled(control: { disabled: boolean }, disabled: boolean): void {
+  if (control.disabled !== disabled) control.disabled = disabled;
+}

@@ -1,0 +1,42 @@
+import { lateBound, type Methods, membersOnDemand } from "../core/async/late-bound";
+import type { AppLayout } from "../core/layout/app-layout";
+import { createMediaQueries } from "../core/layout/media-queries";
+import type { Send } from "../core/model/frames/gateway-message";
+import { detectDeviceCaps } from "../core/platform/device/device-caps";
+import type { Store } from "../core/store";
+import type { Features } from "./features";
+import { unwired } from "./unwired";
+
+type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Key]> };
+
+/**
+ * What every wiring file is handed. Features never import each other: `features.historyFeature.requestHistory`
+ * is a forwarder that finds its target when called, so areas may refer to each other in any order.
+ * Nothing may be called, or sent, while the features are still being built.
+ */
+export function createAppContext(store: Store, layout: AppLayout) {
+  const built: Partial<Features> = {};
+  const features = membersOnDemand<LateBoundFeatures>((key) => lateBound(() => built[key as keyof Features]));
+
+  /** Puts a feature behind its key, and hands it back for use within its own area. */
+  function provide<Key extends keyof Features>(key: Key, feature: Features[Key]): Features[Key] {
+    built[key] = feature;
+    return feature;
+  }
+
+  const send: Send = unwired("features.gateway.send", false);
+
+  return {
+    store,
+    layout,
+    media: createMediaQueries(),
+    deviceCaps: detectDeviceCaps(),
+    features,
+    provide,
+    send,
+    showToast: features.toastFeature.showToast,
+    markUserActivity: features.userActivity.markUserActivity,
+  };
+}
+
+export type AppContext = ReturnType<typeof createAppContext>;

@@ -1,0 +1,29 @@
+import type { SkinsFeature } from "../core/appearance/skins-feature";
+import type { ToastFeature } from "../core/appearance/toast-feature";
+import type { UserActivity } from "./user-activity";
+
+/** Every feature that another area reaches, under the key by which it is reached. */
+export interface Features {
+  // The page
+  toastFeature: ToastFeature;
+  skinsFeature: SkinsFeature;
+  userActivity: UserActivity;
+
+  // The connection and the session
+
+  // History, the outbox and local state
+
+  // Files
+
+  // The open chat
+
+  // Navigation and the sidebar
+
+  // The composer
+
+  // Rooms, requests and calls
+
+  // Menus and dialogs
+
+  // The installed app
+}

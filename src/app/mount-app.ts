@@ -1,0 +1,17 @@
+import { isIosStandalone } from "../core/dom/focus";
+import { createAppLayout } from "../core/layout/app-layout";
+import { createInitialState } from "../core/model/state/initial-state";
+import { Store } from "../core/store";
+import { createAppContext } from "./app-context";
+import { finishAppBoot } from "./boot-finisher";
+import { wirePage } from "./wiring/page";
+
+/** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
+export function mountApp(root: HTMLElement): void {
+  const store = new Store(createInitialState());
+  const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
+
+  wirePage(app);
+
+  finishAppBoot(app, root);
+}

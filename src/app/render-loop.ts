@@ -1,0 +1,77 @@
+import { createChangeDetector } from "../core/dom/reconcile";
+import type { AppState } from "../core/model/app-state";
+import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
+import { convoSig } from "../core/model/state/signatures";
+import type { AppContext } from "./app-context";
+import { unwired } from "./unwired";
+
+/** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
+export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppState) => void): void {
+  const { store, media } = app;
+  const openChatChanged = createChangeDetector();
+  let wasAuthed = store.get().authed;
+
+  /** A dialog needs the room that a narrow sidebar takes; with no chat open, the sidebar is all there is to see. */
+  function syncNarrowSidebar(state: AppState): void {
+    if (state.modal && state.modal.kind !== "context_menu") unwired("closeMobileSidebar")();
+    if (!isMainPageWithoutModal(state) || state.selected) return;
+    if (media.mobileSidebarMq.matches) {
+      if (!unwired("isMobileSidebarOpen", true)()) unwired("setMobileSidebarOpen")(true);
+    } else if (media.floatingSidebarMq.matches && !unwired("isFloatingSidebarOpen", true)()) {
+      unwired("setFloatingSidebarOpen")(true);
+    }
+  }
+
+  function resumeOpenChat(state: AppState): void {
+    const target = getSelectedTarget(state);
+    if (!target) return;
+    unwired("historyFeature.requestHistory")(target, { force: true, deltaLimit: 2000, prefetchBefore: true });
+    if (target.kind === "dm") unwired("readReceiptsFeature.maybeSendMessageRead")(target.id);
+    if (!media.mobileSidebarMq.matches) unwired("scheduleFocusComposer")();
+  }
+
+  function warmUp(state: AppState): void {
+    unwired("previewAutoFetchFeature.scheduleWarmupCachedPreviews")();
+    unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
+
+    unwired("historyFeature.scheduleWarmup, scheduleBackfill")();
+    unwired("historyFeature.maybeFillViewport")();
+    unwired("historyFeature.maybeAutoRetrySelected")();
+    if (getSelectedTarget(state)) unwired("historyFeature.maybeBootstrapPrefetch")(state);
+  }
+
+  function runEffects(state: AppState): void {
+    // Taken first: the effects write the store, and their nested passes must not see the same edges again.
+    const signedIn = state.authed && !wasAuthed;
+    wasAuthed = state.authed;
+    const key = getSelectedChatKey(state);
+    const chatChanged = openChatChanged(key, convoSig(state.conversations[key]), state.fileTransfers);
+
+    unwired("historyFeature.applyPendingAutoScrollAfterRender")(state);
+
+    unwired("scheduleChatJumpVisibility")();
+
+    if (state.modal?.kind === "members_add") unwired("onMembersAddModalVisible")();
+    syncNarrowSidebar(state);
+    if (state.pwaUpdateAvailable) unwired("scheduleAutoApplyPwaUpdate")();
+    if (signedIn) resumeOpenChat(state);
+    if (state.authed && state.selfId) warmUp(state);
+    if (!key || !chatChanged) return;
+    unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
+
+    unwired("historyFeature.maybeFillViewport")();
+  }
+
+  store.subscribe(() => {
+    // Each of the three early exits follows a write whose own pass has already drawn the screen.
+    if (unwired("maybeHydrateLocalState", false)()) return;
+
+    if (unwired("maybeSyncChatSearchState", false)()) return;
+    const state = store.get();
+    renderApp(state);
+    unwired("syncNavOverlay")();
+
+    if (unwired("virtualHistoryFeature.maybeClampStartAtTop", false)(state)) return;
+    runEffects(state);
+  });
+}

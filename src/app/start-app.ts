@@ -1,0 +1,16 @@
+import { installFancyCaret } from "../core/dom/caret/fancy-caret";
+import { requireElement } from "../core/dom/require-element";
+import { installEnvClasses } from "../core/platform/device/env-classes";
+import { installViewportMetrics } from "../core/platform/viewport/install-viewport-metrics";
+import { mountApp } from "./mount-app";
+import { unwired } from "./unwired";
+
+export function startApp(): void {
+  const root = requireElement(document, "#app");
+  installViewportMetrics(root);
+  installFancyCaret();
+  installEnvClasses();
+  // In the same turn as the mount, or the worker's first notices would find no listener.
+  unwired("registerServiceWorker")();
+  mountApp(root);
+}

@@ -1,0 +1,57 @@
+import { createChangeDetector, memoizeLast } from "../core/dom/reconcile";
+import type { AppState } from "../core/model/app-state";
+import { idListSignature, onlineFingerprint } from "../core/model/state/signatures";
+import { hasWhenOnlineOutbox } from "../persistence/outbox/outbox-records";
+import { canDrainOutbox } from "../persistence/stores/delivery-guards";
+import type { AppContext } from "./app-context";
+import { unwired } from "./unwired";
+
+type Watcher = (state: AppState) => void;
+
+function watchPinnedMessages(_app: AppContext): Watcher {
+  const changed = createChangeDetector();
+  return ({ pinnedMessages, authed, selfId }) => {
+    if (changed(pinnedMessages) && authed && selfId) unwired("scheduleSavePinnedMessages")();
+  };
+}
+
+/** A new connection resumes waiting downloads; it, or a changed list of chats, refreshes the sidebar's previews. */
+function watchListsAndConnection(_app: AppContext): Watcher {
+  const friendIds = memoizeLast(idListSignature);
+  const groupIds = memoizeLast(idListSignature);
+  const boardIds = memoizeLast(idListSignature);
+  const listsChanged = createChangeDetector();
+  const connectionChanged = createChangeDetector();
+  return ({ friends, groups, boards, conn, authed }) => {
+    const newLists = listsChanged(friendIds(friends), groupIds(groups), boardIds(boards));
+    const newConnection = connectionChanged(conn, authed);
+    if (!authed || conn !== "connected") return;
+    if (newConnection) unwired("drainFileGetQueue")();
+    if (!newLists && !newConnection) return;
+    const enqueueHistoryPreview = unwired("historyFeature.enqueueHistoryPreview");
+    for (const { id } of friends) enqueueHistoryPreview({ kind: "dm", id });
+    for (const { id } of groups) enqueueHistoryPreview({ kind: "group", id });
+    for (const { id } of boards) enqueueHistoryPreview({ kind: "board", id });
+  };
+}
+
+function watchContactsComingOnline(_app: AppContext): Watcher {
+  const fingerprint = memoizeLast(onlineFingerprint);
+  const changed = createChangeDetector();
+  return (state) => {
+    // The fingerprint walks every contact, so it is taken only while a message waits for one of them.
+    if (!changed(hasWhenOnlineOutbox(state.outbox) && fingerprint(state.friends))) return;
+    if (hasWhenOnlineOutbox(state.outbox) && canDrainOutbox(state)) unwired("outboxFeature.drainOutbox")();
+  };
+}
+
+/** Turns certain state changes into saves, history previews and outbox drains. */
+export function installStoreSyncWatchers(app: AppContext): void {
+  for (const createWatcher of [watchPinnedMessages, watchListsAndConnection, watchContactsComingOnline]) {
+    const watcher = createWatcher(app);
+    const run = () => watcher(app.store.get());
+    // Nobody is signed in yet, so this first run only records the values to compare with.
+    run();
+    app.store.subscribe(run);
+  }
+}

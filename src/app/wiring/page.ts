@@ -1,0 +1,21 @@
+import { applyMessageView } from "../../core/appearance/message-view";
+import { createSkinsFeature } from "../../core/appearance/skins-feature";
+import { applyTheme } from "../../core/appearance/theme";
+import { createToastFeature } from "../../core/appearance/toast-feature";
+import { installIosKeyboardAssistant } from "../../core/dom/focus";
+import { installSidebarResize } from "../../core/dom/sidebar-resize";
+import type { AppContext } from "../app-context";
+import { installUserActivity } from "../user-activity";
+
+/** The page itself: its look, its toasts and the platform glue that every other area relies on. */
+export function wirePage({ store, layout, provide }: AppContext): void {
+  applyTheme(store.get().theme);
+  applyMessageView();
+  for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", applyMessageView);
+  installSidebarResize(layout.sidebar, layout.sidebarResizeHandle);
+  installIosKeyboardAssistant(layout.input);
+
+  provide("toastFeature", createToastFeature({ store, toastHost: layout.toastHost })).installEventListeners();
+  provide("skinsFeature", createSkinsFeature({ store }));
+  provide("userActivity", installUserActivity());
+}

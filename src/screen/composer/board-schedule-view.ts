@@ -1,0 +1,78 @@
+import { buildElement } from "../../core/dom/build-element";
+import { createChangeDetector, setAttribute, setDisabled } from "../../core/dom/reconcile";
+import { formatDatetimeLocal, parseDatetimeLocal } from "../../core/format/datetime-local";
+import type { AppLayout } from "../../core/layout/app-layout";
+import type { AppState } from "../../core/model/app-state";
+import type { BoardScheduledPost } from "../../core/model/composer";
+import { maxBoardScheduleDelayMs } from "../../persistence/stores/board-schedule";
+import type { ComposerModel } from "./composer-model";
+
+const POSTS_SHOWN = 12;
+const TITLE_MAX = 72;
+const TITLE_KEPT = 69;
+const POST_TIME = { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" } as const;
+
+function postTitle(text: string): string {
+  const line = text.trim().split("\n")[0] || "—";
+  return line.length > TITLE_MAX ? `${line.slice(0, TITLE_KEPT)}…` : line;
+}
+
+function renderPost({ id, scheduleAt, text }: BoardScheduledPost): HTMLElement {
+  const cancel = {
+    type: "button",
+    "data-action": "board-schedule-cancel",
+    "data-sched-id": id,
+    "aria-label": "Отменить",
+  };
+  return buildElement("div", { class: "board-sched-item" }, [
+    buildElement("div", { class: "board-sched-meta" }, [
+      buildElement("div", { class: "board-sched-time" }, [new Date(scheduleAt).toLocaleString("ru-RU", POST_TIME)]),
+      buildElement("div", { class: "board-sched-text ellipsis" }, [postTitle(text)]),
+    ]),
+    buildElement("button", { class: "btn btn-icon board-sched-cancel", ...cancel }, ["×"]),
+  ]);
+}
+
+function renderPosts(allPosts: readonly BoardScheduledPost[], boardId: string | null): HTMLElement[] {
+  const posts = allPosts.filter((post) => post.boardId === boardId).sort((a, b) => a.scheduleAt - b.scheduleAt);
+  if (posts.length === 0) {
+    return [
+      buildElement("div", { class: "board-editor-preview-empty" }, [boardId && "Нет запланированных публикаций."]),
+    ];
+  }
+  const rows = posts.slice(0, POSTS_SHOWN).map(renderPost);
+  const rest = posts.length - rows.length;
+  return rest > 0 ? [...rows, buildElement("div", { class: "board-sched-more" }, [`И ещё ${rest}…`])] : rows;
+}
+
+/** The board editor's time field with its two buttons, and the posts that wait for their time. */
+export function createBoardScheduleView(layout: AppLayout) {
+  const field = layout.boardScheduleInput;
+  const postsChanged = createChangeDetector();
+
+  /** Moves the field's bounds along with the clock and answers whether its value lies inside them. */
+  function syncBounds(): boolean {
+    const now = Date.now();
+    const latest = now + maxBoardScheduleDelayMs();
+    setAttribute(field, "min", formatDatetimeLocal(now));
+    setAttribute(field, "max", formatDatetimeLocal(latest));
+    const chosen = parseDatetimeLocal(field.value);
+    return chosen !== null && chosen >= now && chosen <= latest;
+  }
+
+  return function renderBoardSchedule(state: AppState, { boardEditorOpen: open, sendable, target }: ComposerModel) {
+    const valid = open && syncBounds();
+    const filled = open && field.value !== "";
+    // With the on-screen keyboard up, iOS would offer to tab into the field.
+    setDisabled(field, !open || document.documentElement.classList.contains("kbd-open"));
+    field.classList.toggle("is-invalid", filled && !valid);
+    setAttribute(field, "aria-invalid", filled && !valid ? "true" : null);
+    setDisabled(layout.boardScheduleBtn, !(valid && sendable));
+    setDisabled(layout.boardScheduleClearBtn, !filled);
+
+    const boardId = open && target ? target.id : null;
+    if (postsChanged(state.boardScheduledPosts, boardId)) {
+      layout.boardScheduleList.replaceChildren(...renderPosts(state.boardScheduledPosts, boardId));
+    }
+  };
+}

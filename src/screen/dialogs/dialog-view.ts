@@ -1,0 +1,28 @@
+import type { AppState } from "../../core/model/app-state";
+
+/**
+ * A drawn dialog. It is made once when the dialog opens and keeps its elements until it closes,
+ * so typed text, caret and ticks outlive every render, and a reconnect too.
+ */
+export interface DialogView {
+  root: HTMLElement;
+  /** Called on every render while the dialog is open. */
+  update?(state: AppState): void;
+  /** Called once, when the dialog has first been put on the page. */
+  focus?(): void;
+  /** Called when the dialog closes or another takes its place. */
+  dispose?(): void;
+}
+
+export interface DialogRoute {
+  /** The same view serves for as long as these values stay the same. */
+  identity: readonly unknown[];
+  /** Makes the view; null while its module is still to be loaded. */
+  create: (() => DialogView) | null;
+  /** For a dialog from a lazily loaded module. */
+  lazy?: {
+    /** Resolves to null when the load fails. */
+    load: () => Promise<unknown>;
+    placeholder: (failed: boolean) => HTMLElement;
+  };
+}

@@ -1,0 +1,55 @@
+import { lazyModule } from "../../core/async/lazy-module";
+import { buildElement } from "../../core/dom/build-element";
+import { setChildren, setText } from "../../core/dom/reconcile";
+import type { AppState } from "../../core/model/app-state";
+import type { PageHandle } from "../../pages/page-handle";
+
+export interface SlotPlaceholder {
+  shellClass: string;
+  textClass: string;
+  loading: string;
+  failed: string;
+}
+
+interface PageSlotOptions {
+  loadPage: () => Promise<PageHandle>;
+  placeholder: SlotPlaceholder;
+  /** Draws the screen again from the latest state, so that a late page appears only where it is still wanted. */
+  redraw: () => void;
+}
+
+/** The place of one lazily loaded page: a placeholder until the page arrives, then the page for good. */
+export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOptions) {
+  const page = lazyModule(loadPage);
+  const loadingText = buildElement("div", { class: `msg msg-sys ${placeholder.textClass}` });
+  const loadingShell = buildElement("div", { class: placeholder.shellClass }, [loadingText]);
+  let phase: "idle" | "loading" | "failed" = "idle";
+  let focusWhenReady = false;
+
+  async function load(): Promise<void> {
+    phase = "loading";
+    setText(loadingText, placeholder.loading);
+    if (await page.load()) return redraw();
+    phase = "failed";
+    setText(loadingText, placeholder.failed);
+  }
+
+  /** A failed load is tried again only when the page is `entered` anew. */
+  function show(host: HTMLElement, state: AppState, entered: boolean): void {
+    focusWhenReady ||= entered;
+    const handle = page.peek();
+    setChildren(host, [handle?.root ?? loadingShell]);
+    if (!handle) {
+      if (phase === "idle" || (phase === "failed" && entered)) void load();
+      return;
+    }
+    handle.update(state);
+    if (!focusWhenReady) return;
+    focusWhenReady = false;
+    handle.focus();
+  }
+
+  return { show };
+}
+
+export type PageSlot = ReturnType<typeof createPageSlot>;

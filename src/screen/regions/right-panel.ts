@@ -1,0 +1,58 @@
+import { buildElement } from "../../core/dom/build-element";
+import { setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
+import type { AppActions } from "../../core/model/app-actions";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
+import { targetKindLabel, withRightPanelTarget } from "../../core/model/state/right-panel";
+import { panelPageLoaders } from "./page-loaders";
+import { createPageSlot, type PageSlot, type SlotPlaceholder } from "./page-slot";
+
+const PLACEHOLDER: SlotPlaceholder = {
+  shellClass: "right-col-loading-shell",
+  textClass: "right-col-loading-text",
+  loading: "Загрузка панели…",
+  failed: "Не удалось загрузить панель",
+};
+
+interface RightPanelOptions {
+  rightCol: HTMLElement;
+  actions: AppActions;
+  redraw: () => void;
+}
+
+function buildRightPanelShell(onClose: () => void) {
+  const title = buildElement("div", { class: "right-col-title" });
+  const body = buildElement("div", { class: "right-col-body" });
+  const closeButton = buildElement(
+    "button",
+    {
+      class: "btn btn-icon right-col-close",
+      type: "button",
+      "aria-label": "Закрыть панель",
+      "data-action": "right-col-close",
+    },
+    ["×"],
+  );
+  closeButton.addEventListener("click", () => onClose());
+  const head = buildElement("div", { class: "right-col-head" }, [title, closeButton]);
+  return { shell: buildElement("div", { class: "right-col-shell" }, [head, body]), title, body };
+}
+
+/** A contact's, group's or board's page beside the open chat. */
+export function createRightPanel({ rightCol, actions, redraw }: RightPanelOptions) {
+  const { shell, title, body } = buildRightPanelShell(actions.onCloseRightPanel);
+  const loaders = panelPageLoaders(actions);
+  const slots: Partial<Record<ChatKind, PageSlot>> = {};
+
+  return function renderRightPanel(state: AppState, target: ChatTarget | null): void {
+    document.body.classList.toggle("has-right-col", target !== null);
+    setHidden(rightCol, !target);
+    setAttribute(rightCol, "aria-hidden", String(!target));
+    setChildren(rightCol, [target && shell]);
+    if (!target) return;
+    setText(title, targetKindLabel(target));
+    slots[target.kind] ??= createPageSlot({ loadPage: loaders[target.kind], placeholder: PLACEHOLDER, redraw });
+    // The panel is never "entered": it must not take the focus from the composer.
+    slots[target.kind]?.show(body, withRightPanelTarget(state, target), false);
+  };
+}

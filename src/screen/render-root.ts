@@ -1,0 +1,67 @@
+import type { AppLayout } from "../core/layout/app-layout";
+import type { AppActions } from "../core/model/app-actions";
+import type { AppState } from "../core/model/app-state";
+import { isRightPanelDocked } from "../core/model/state/right-panel";
+import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
+import { isMobileLikeUi } from "../core/platform/device/device-traits";
+import { createComposerView } from "./composer/composer-view";
+import { createDialogRouter } from "./dialogs/dialog-router";
+import { routeDialog } from "./dialogs/dialog-routes";
+import { resolveOverlaySurface, syncOverlayRoot } from "./overlay-surface";
+import { type ChatRegion, createChatColumn } from "./regions/chat-column";
+import { createRightPanel } from "./regions/right-panel";
+
+const unwired =
+  (_target: string) =>
+  (..._args: unknown[]) =>
+    null;
+
+interface RenderRootOptions {
+  layout: AppLayout;
+  actions: AppActions;
+  chat: ChatRegion;
+  /** Draws again from the current state; for regions whose module arrives between two state changes. */
+  redraw: () => void;
+}
+
+/** Draws the whole screen from the state. It writes only into the frame, never the state, and sends nothing. */
+export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOptions) {
+  const renderComposer = createComposerView(layout);
+  const renderChatColumn = createChatColumn({ layout, actions, chat, redraw });
+  const renderRightPanel = createRightPanel({ rightCol: layout.rightCol, actions, redraw });
+  const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
+  const renderHeader = unwired("renderHeader");
+  const renderFooterNav = unwired("renderFooterNav");
+  const renderFullScreen = unwired("full screens");
+
+  const renderSidebar = unwired("renderSidebar");
+
+  /** The chats stay drawn under a full screen, so they are put out of the keyboard's reach. */
+  function setCovered(covered: boolean): void {
+    for (const element of [document.documentElement, document.body])
+      element.classList.toggle("has-auth-pages", covered);
+    for (const region of layout.overlay.parentElement?.children ?? []) {
+      if (region !== layout.overlay) region.toggleAttribute("inert", covered);
+    }
+  }
+
+  function renderApp(state: AppState): void {
+    const { fullScreenKind, fullScreenActive, inlineModal, overlaySurface } = resolveOverlaySurface(state);
+    const mobileUi = isMobileLikeUi();
+    setCovered(fullScreenActive);
+    renderComposer(state, fullScreenActive ? null : getSelectedTargetAllowingMenu(state), mobileUi);
+    renderHeader(layout, state);
+    renderSidebar(state);
+
+    // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
+    const dialog = dialogs.renderModal(state);
+    const fullScreen = renderFullScreen(state, state.modal?.kind === "call" ? null : fullScreenKind);
+    renderChatColumn(state, inlineModal ? dialog : null, mobileUi);
+    renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
+    renderFooterNav(layout.footer, state);
+    syncOverlayRoot(layout.overlay, overlaySurface, fullScreen ?? dialog);
+    dialogs.focusIfNew();
+  }
+
+  return { renderApp };
+}
