@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { testStore } from "../testing/app-store";
+
+test("a write from inside a subscriber runs a whole nested pass, and later subscribers see the newest state", () => {
+  const store = testStore({ status: "" });
+  const seen: string[] = [];
+  store.subscribe(() => store.get().status === "outer" && store.set({ status: "nested" }));
+  store.subscribe(() => seen.push(store.get().status));
+
+  store.set({ status: "outer" });
+
+  expect(seen).toEqual(["nested", "nested"]);
+});
+
+test("a subscriber removed before its turn is skipped, and an unchanged state still notifies", () => {
+  const store = testStore();
+  const calls: string[] = [];
+  store.subscribe(() => {
+    calls.push("first");
+    unsubscribeSecond();
+  });
+  const unsubscribeSecond = store.subscribe(() => calls.push("second"));
+
+  store.set((state) => state);
+
+  expect(calls).toEqual(["first"]);
+});
