@@ -1,0 +1,177 @@
+import { sleep } from "../../../core/async/sleep";
+import { asPositiveInteger, asText } from "../../../core/readers";
+import { isServerBusy, isServerError, type RetryPolicy, retryDelayMs } from "../retry-policy";
+import { authorizeFileUrl } from "./file-urls";
+import { parseContentRange, parseRetryAfterSeconds } from "./response-headers";
+
+const MAX_URL_REFRESHES = 2;
+
+type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
+
+/** Whatever a callback throws ends the download with that error. */
+interface DownloadOptions {
+  url: string;
+  /** The bytes that the caller already holds, and their validator. */
+  offset: number;
+  etag: string | null;
+  /** 0 when unknown. */
+  expectedSize: number;
+  policy: RetryPolicy;
+  signal: AbortSignal;
+  /** Asks for a new address after the server has refused the current one. */
+  refreshUrl: () => Promise<string>;
+  /** The bytes delivered so far are void: the file starts again. */
+  onReset: (reason: ResetReason) => void;
+  onChunk: (bytes: Uint8Array<ArrayBuffer>) => void | Promise<void>;
+  onProgress: (progress: { received: number; total: number | null }) => void;
+}
+
+export interface ResumableDownloadResult {
+  url: string;
+  received: number;
+  total: number | null;
+  etag: string | null;
+  mime: string | null;
+}
+
+/** Whether HTTP itself failed the download, as opposed to its caller or a cancellation. */
+export function isDataPlaneFailure(error: unknown): boolean {
+  // A TypeError is how `fetch` and its streams report a lost connection.
+  if (error instanceof TypeError) return true;
+  return error instanceof Error && /^(http_\d+|incomplete_body|range_not_satisfiable)$/.test(error.message);
+}
+
+function discardBody(body: Pick<ReadableStream, "cancel"> | null): void {
+  body?.cancel().catch(() => {});
+}
+
+/** Downloads one file, asking for the rest of it after every interruption. */
+export async function resumableDownload(options: DownloadOptions): Promise<ResumableDownloadResult> {
+  const { policy, signal } = options;
+  let { offset, etag } = options;
+  let target = authorizeFileUrl(options.url);
+  let total = options.expectedSize || null;
+  let mime: string | null = null;
+  let attempts = 0;
+  let resets = 0;
+  let refreshes = 0;
+
+  function failIfCancelled(): void {
+    if (signal.aborted) throw new Error("aborted");
+  }
+
+  /** Waits before the next request, or gives up with the failure. */
+  async function backOff(failure: unknown, retryAfterMs = 0): Promise<false> {
+    failIfCancelled();
+    if (attempts >= policy.maxRetries) throw failure;
+    await sleep(retryDelayMs(attempts++, policy, { retryAfterMs }), signal);
+    return false;
+  }
+
+  function reset(reason: ResetReason): void {
+    if (offset === 0) return;
+    // A reset renews the attempts, so it needs a limit of its own.
+    if (++resets > policy.maxRetries) throw new Error("incomplete_body");
+    offset = 0;
+    etag = null;
+    attempts = 0;
+    options.onReset(reason);
+  }
+
+  function request(): Promise<Response> {
+    const range = offset > 0 && { Range: `bytes=${offset}-`, ...(etag && { "If-Range": etag }) };
+    return fetch(target.url, { headers: { ...target.headers, ...range }, cache: "no-store", signal });
+  }
+
+  async function deliver(bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    // Measured first: the receiver may hand the buffer over to the worker, which empties it.
+    const length = bytes.byteLength;
+    if (length === 0) return;
+    await options.onChunk(bytes);
+    offset += length;
+    options.onProgress({ received: offset, total });
+  }
+
+  /** Answers whether the body was read to its end. */
+  async function readBody(response: Response): Promise<boolean> {
+    if (!response.body) {
+      await deliver(new Uint8Array(await response.arrayBuffer()));
+      return true;
+    }
+    const reader = response.body.getReader();
+    try {
+      for (;;) {
+        const block = await reader.read().catch((error: unknown) => ({ error }));
+        failIfCancelled();
+        if ("error" in block) return await backOff(block.error);
+        if (block.done) return true;
+        await deliver(block.value);
+      }
+    } finally {
+      discardBody(reader);
+    }
+  }
+
+  /** Takes in what the headers say, and answers whether the body continues the bytes already held. */
+  function alignWith({ status, headers }: Response): boolean {
+    etag = asText(headers.get("ETag")) || etag;
+    mime = asText(headers.get("Content-Type")) || mime;
+    if (status === 200) {
+      reset("range_ignored");
+      total = asPositiveInteger(headers.get("Content-Length")) ?? total;
+    }
+    const range = status === 206 ? parseContentRange(headers.get("Content-Range")) : null;
+    if (!range) return true;
+    total = range.size ?? total;
+    if (range.start !== offset) reset("range_mismatch");
+    return range.start === offset;
+  }
+
+  async function takeContent(response: Response): Promise<boolean> {
+    if (!alignWith(response)) {
+      discardBody(response.body);
+      return backOff(new Error("range_not_satisfiable"));
+    }
+    if (!(await readBody(response))) return false;
+    return total !== null && offset < total ? backOff(new Error("incomplete_body")) : true;
+  }
+
+  /** A range beyond the end means either that the file is already whole or that it has changed. */
+  function takeRefusedRange({ headers }: Response): boolean {
+    const size = parseContentRange(headers.get("Content-Range"))?.size ?? total;
+    if (size === offset) {
+      total = size;
+      return true;
+    }
+    if (offset === 0) throw new Error("range_not_satisfiable");
+    reset("range_not_satisfiable");
+    return false;
+  }
+
+  async function takeRefusal(response: Response): Promise<boolean> {
+    discardBody(response.body);
+    const { status, headers } = response;
+    const failure = new Error(`http_${status}`);
+    if (status === 416) return takeRefusedRange(response);
+    if (isServerBusy(status)) return backOff(failure, parseRetryAfterSeconds(headers.get("Retry-After")));
+    if (isServerError(status)) return backOff(failure);
+    if ((status !== 401 && status !== 403) || ++refreshes > MAX_URL_REFRESHES) throw failure;
+    target = authorizeFileUrl(await options.refreshUrl());
+    attempts = 0;
+    return false;
+  }
+
+  /** One request; answers whether the file is whole. */
+  async function runPass(): Promise<boolean> {
+    if (!target.url) throw new Error("missing_url");
+    failIfCancelled();
+    const answer = await request().catch((error: unknown) => ({ error }));
+    if ("error" in answer) return backOff(answer.error);
+    return answer.ok ? takeContent(answer) : takeRefusal(answer);
+  }
+
+  if (typeof fetch !== "function") throw new Error("fetch_unavailable");
+  let whole = false;
+  while (!whole) whole = await runPass();
+  return { url: target.url, received: offset, total, etag, mime };
+}
