@@ -45,7 +45,7 @@ export function retryDelayMs(attempt: number, policy: RetryPolicy, { retryAfterM
 export function parseRetryAfterMs(value: string | null, now = Date.now()): number {
   const seconds = asNumber(value);
   const waitMs = seconds === null ? Date.parse(value ?? "") - now : Math.round(seconds * 1000);
-  return waitMs > 0 ? waitMs : 0;
+  return Math.max(0, waitMs || 0);
 }
 
 export function isServerError(httpStatus: number | null): boolean {
