@@ -7,6 +7,9 @@ import { isMobileLikeUi } from "../core/platform/device/device-traits";
 import { createComposerView } from "./composer/composer-view";
 import { createDialogRouter } from "./dialogs/dialog-router";
 import { routeDialog } from "./dialogs/dialog-routes";
+import { renderFooterNav } from "./frame/footer-nav";
+import { renderHeader } from "./frame/header";
+import { createFullScreens } from "./full-screen/full-screens";
 import { resolveOverlaySurface, syncOverlayRoot } from "./overlay-surface";
 import { type ChatRegion, createChatColumn } from "./regions/chat-column";
 import { createRightPanel } from "./regions/right-panel";
@@ -30,9 +33,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const renderChatColumn = createChatColumn({ layout, actions, chat, redraw });
   const renderRightPanel = createRightPanel({ rightCol: layout.rightCol, actions, redraw });
   const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
-  const renderHeader = unwired("renderHeader");
-  const renderFooterNav = unwired("renderFooterNav");
-  const renderFullScreen = unwired("full screens");
+  const fullScreens = createFullScreens(actions);
 
   const renderSidebar = unwired("renderSidebar");
 
@@ -55,7 +56,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
 
     // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
     const dialog = dialogs.renderModal(state);
-    const fullScreen = renderFullScreen(state, state.modal?.kind === "call" ? null : fullScreenKind);
+    const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, state);
     renderChatColumn(state, inlineModal ? dialog : null, mobileUi);
     renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);

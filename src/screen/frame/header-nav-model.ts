@@ -1,0 +1,75 @@
+import { formatDisplayLabel } from "../../core/format/labels";
+import type { AppState, PageName } from "../../core/model/app-state";
+import type { ChatTarget, RoomKind } from "../../core/model/chat-target";
+import { getPageViewTarget } from "../../core/model/state/navigation";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+
+const FIXED_TITLES = {
+  search: "Поиск",
+  help: "Info",
+  profile: "Профиль",
+  sessions: "Сессии",
+  files: "Файлы",
+  group_create: "Создать чат",
+  board_create: "Создать доску",
+} satisfies Partial<Record<PageName, string>>;
+
+const NAV_BUTTONS = {
+  page: { navAction: "nav-back", navTitle: "Назад", navAria: "Назад", navIcon: "←" },
+  chat: { navAction: "chat-back", navTitle: "Назад", navAria: "Назад к списку", navIcon: "←" },
+  list: { navAction: "sidebar-toggle", navTitle: "Меню", navAria: "Открыть меню", navIcon: "☰" },
+} as const;
+
+function userDisplayLabel({ profiles }: AppState, id: string): string {
+  return formatDisplayLabel(profiles[id]?.display_name, profiles[id]?.handle, id);
+}
+
+function roomTitle(state: AppState, kind: RoomKind, id = ""): string {
+  const [word, rooms] = kind === "group" ? ["Чат", state.groups] : ["Доска", state.boards];
+  return `${word}: ${rooms.find((room) => room.id === id)?.name || id || "—"}`;
+}
+
+function getPageTitle(state: AppState, chat: ChatTarget | null): string {
+  const viewedId = getPageViewTarget(state)?.id;
+  switch (state.page) {
+    case "main":
+      if (!chat) return "Чат";
+      return chat.kind === "dm" ? `Чат с: ${userDisplayLabel(state, chat.id)}` : roomTitle(state, chat.kind, chat.id);
+    case "user":
+      return viewedId ? `Контакт: ${userDisplayLabel(state, viewedId)}` : "Контакт";
+    case "group":
+    case "board":
+      return roomTitle(state, state.page, viewedId);
+    default:
+      return FIXED_TITLES[state.page];
+  }
+}
+
+/** Where the user is and where they can go: read by the header, the footer and the sidebar's menu. */
+export function getHeaderNavModel(state: AppState) {
+  const { page, authed } = state;
+  const chat = getSelectedTarget(state);
+  const navBackToMain = page !== "main";
+  const navBackFromChat = chat !== null;
+  const mainPageButton = navBackFromChat ? NAV_BUTTONS.chat : NAV_BUTTONS.list;
+
+  return {
+    pageTitle: getPageTitle(state, chat),
+    profileAreaOpen: page === "profile" || page === "sessions",
+    isSearchPage: page === "search",
+    isFilesPage: page === "files",
+    isHelpPage: page === "help",
+    isGroupCreatePage: page === "group_create",
+    isBoardCreatePage: page === "board_create",
+    navBackToMain,
+    navBackFromChat,
+    ...(navBackToMain ? NAV_BUTTONS.page : mainPageButton),
+    showCallActions: chat !== null && chat.kind !== "board",
+    showChatMenu: chat !== null,
+    showAuthButton: !authed && state.authMode !== "auto",
+    canLogin: state.conn === "connected" && !authed,
+    canLogout: authed,
+  };
+}
+
+export type HeaderNavModel = ReturnType<typeof getHeaderNavModel>;

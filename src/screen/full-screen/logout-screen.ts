@@ -1,0 +1,64 @@
+import { buildElement } from "../../core/dom/build-element";
+import { buildButton } from "../../core/dom/button";
+import { focusElement } from "../../core/dom/focus";
+import { memoizeLast, setChildren, setText } from "../../core/dom/reconcile";
+import { stopEvent } from "../../core/dom/stop-event";
+import type { AppActions } from "../../core/model/app-actions";
+import { BRAND_NAME, renderMark } from "../frame/brand";
+import { type FullScreenView, screenPart } from "./screen-parts";
+
+export type LogoutActions = Pick<AppActions, "onCloseModal" | "onAuthOpen" | "onAuthUseDifferentAccount">;
+
+const CONNECTION_STATUS = /нет соединения|подключение|code=|reason=/i;
+const WAYS_BACK = "Можно войти снова или выбрать другой аккаунт.";
+
+function getLogoutSubtitle(status: string): string {
+  if (!status) return `Сессия завершена. ${WAYS_BACK}`;
+  return CONNECTION_STATUS.test(status) ? `Сессия завершена на этом устройстве. ${WAYS_BACK}` : status;
+}
+
+function renderNote(rememberedId: string | null): HTMLElement {
+  if (!rememberedId) return screenPart("note", "Локальная сессия очищена. Можно войти под другим аккаунтом.");
+  return buildElement("div", { class: "screen-note screen-account-note" }, [
+    screenPart("note-label", "Сохранённый ID"),
+    buildElement("strong", { class: "screen-note-value" }, [rememberedId]),
+  ]);
+}
+
+export function renderLogoutScreen(actions: LogoutActions): FullScreenView {
+  const root = buildElement("div", {
+    class: "modal modal-screen modal-logout modal-screen-dialog",
+    role: "dialog",
+    "aria-modal": true,
+    "aria-label": "Выход",
+    tabindex: -1,
+  });
+  const head = [
+    renderMark("screen-logo"),
+    screenPart("brand", BRAND_NAME),
+    screenPart("chip chip", "Сессия завершена"),
+    screenPart("title", "До встречи"),
+  ];
+  const subtitle = screenPart("sub");
+  const note = memoizeLast(renderNote);
+  const otherAccount = buildButton("btn btn-secondary", "Другой аккаунт", actions.onAuthUseDifferentAccount);
+  const buttons = buildElement("div", { class: "modal-actions modal-actions-compose" }, [
+    otherAccount,
+    buildButton("btn btn-primary", "Войти снова", actions.onAuthOpen),
+  ]);
+
+  root.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape") return;
+    stopEvent(event);
+    actions.onCloseModal();
+  });
+
+  return {
+    root,
+    update({ status, authRememberedId }) {
+      setText(subtitle, getLogoutSubtitle(status.trim()));
+      setChildren(root, [...head, subtitle, note(authRememberedId), buttons]);
+    },
+    focus: () => focusElement(otherAccount),
+  };
+}

@@ -1,0 +1,13 @@
+import { buildElement } from "../../core/dom/build-element";
+import type { AppState } from "../../core/model/app-state";
+
+/** A screen that covers the whole app. It is made when it appears and keeps its elements until it goes. */
+export interface FullScreenView {
+  root: HTMLElement;
+  update(state: AppState): void;
+  focus?(): void;
+}
+
+export function screenPart(name: string, text = ""): HTMLElement {
+  return buildElement("div", { class: `screen-${name}` }, [text]);
+}

@@ -1,0 +1,73 @@
+import { type Attributes, buildElement, classNames } from "../../core/dom/build-element";
+import { buildButton } from "../../core/dom/button";
+import { focusElement } from "../../core/dom/focus";
+import { formatIdInputInPlace } from "../../core/dom/id-input";
+
+/** The keyboard assistant and the drawn caret leave these fields alone, for password managers' sake. */
+function buildInput(attributes: Attributes): HTMLInputElement {
+  return buildElement("input", {
+    class: "modal-input",
+    "data-ios-assistant": "off",
+    "data-fancy-caret": "off",
+    ...attributes,
+  });
+}
+
+export function renderLabelled(label: string, id: string, control: HTMLElement, className?: string | false) {
+  return buildElement("div", { class: classNames("field", className) }, [
+    buildElement("label", { class: "modal-label", for: id }, [label]),
+    control,
+  ]);
+}
+
+function renderPasswordField(input: HTMLInputElement): HTMLElement {
+  const toggle = buildButton("btn btn-icon field-action field-action-eye", "", () => {
+    show(input.type === "password");
+    focusElement(input);
+  });
+
+  function show(shown: boolean): void {
+    input.type = shown ? "text" : "password";
+    toggle.title = shown ? "Скрыть пароль" : "Показать пароль";
+    toggle.classList.toggle("on", shown);
+    toggle.setAttribute("aria-label", toggle.title);
+    toggle.setAttribute("aria-pressed", String(shown));
+  }
+
+  show(false);
+  return buildElement("div", { class: "field-with-action" }, [input, toggle]);
+}
+
+function renderPassword(label: string, id: string, attributes: Attributes): HTMLElement {
+  const input = buildInput({ id, type: "password", placeholder: "Пароль", ...attributes });
+  return renderLabelled(label, id, renderPasswordField(input));
+}
+
+export function renderRegisterFields(): HTMLElement[] {
+  const autocomplete = "new-password";
+  return [
+    renderPassword("Пароль", "auth-pw1", { name: "new-password", autocomplete, enterkeyhint: "next" }),
+    renderPassword("Подтверждение", "auth-pw2", {
+      name: "new-password-confirm",
+      autocomplete,
+      placeholder: "Повторите пароль",
+    }),
+  ];
+}
+
+/** A remembered ID hides its field, which stays in the form because signing in reads it from there. */
+export function renderLoginFields(rememberedId: string): HTMLElement[] {
+  const idInput = buildInput({
+    id: "auth-id",
+    name: "username",
+    value: rememberedId,
+    placeholder: "123-456-789 или @login",
+    enterkeyhint: "next",
+  });
+  idInput.addEventListener("input", () => formatIdInputInPlace(idInput));
+
+  return [
+    renderLabelled("ID или @логин", "auth-id", idInput, rememberedId !== "" && "auth-manual-id-hidden"),
+    renderPassword("Пароль", "auth-pw", { name: "password", autocomplete: "current-password" }),
+  ];
+}
