@@ -1,4 +1,5 @@
 import { errorSummaryText } from "../../format/error-text";
+import { dispatchPwaEvent } from "../service-worker/window-events";
 import { tabStorage } from "../storage";
 import { reloadPage } from "./reload";
 import { isStabilityHoldActive } from "./stability-hold";
@@ -17,8 +18,7 @@ export function isChunkLoadError(error: unknown): boolean {
  */
 export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"): boolean {
   if (!isChunkLoadError(error)) return false;
-  const detail = { error: `lazy_import:${tag}:${errorSummaryText(error)}` };
-  window.dispatchEvent(new CustomEvent("tolvira:pwa-sw-error", { detail }));
+  dispatchPwaEvent("tolvira:pwa-sw-error", { error: `lazy_import:${tag}:${errorSummaryText(error)}` });
 
   // Offline, recovery would throw away the cached app with nothing to replace it.
   if (!navigator.onLine || isStabilityHoldActive()) return false;

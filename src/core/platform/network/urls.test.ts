@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { sanitizeUrl } from "./urls";
+
+test.each([
+  [" /a b ", "https://chat.test/a%20b"],
+  ["HTTP://Other.test", "http://other.test/"],
+  ["java\tscript:alert(1)", null],
+  ["blob:https://chat.test/1", null],
+  ["http://", null],
+  ["  ", null],
+])("the link %j becomes %s", (text, expected) => {
+  expect(sanitizeUrl(text, { base: "https://chat.test/app/", allowedProtocols: ["http:", "https:"] })).toBe(expected);
+});

@@ -1,0 +1,100 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { fakeDevice, USER_AGENTS } from "../../../testing/fake-device";
+import { buildElement } from "../../dom/build-element";
+import { installViewportMetrics } from "./install-viewport-metrics";
+
+const root = document.documentElement;
+const variable = (name: string) => root.style.getPropertyValue(name);
+const isKeyboardOpen = () => root.classList.contains("kbd-open");
+
+const ANDROID = { userAgent: USER_AGENTS.android, maxTouchPoints: 5 };
+const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5 };
+
+function resize(height: number, { visual = height, top = 0, width = 390 } = {}) {
+  vi.stubGlobal("innerWidth", width);
+  vi.stubGlobal("innerHeight", height);
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { height: visual, offsetTop: top }));
+  window.dispatchEvent(new Event("resize"));
+  vi.advanceTimersToNextFrame();
+}
+
+function openPage(device: object, screenHeight = 844) {
+  vi.useFakeTimers();
+  fakeDevice(device);
+  vi.stubGlobal("screen", { height: screenHeight });
+  const field = document.body.appendChild(buildElement("input"));
+  const dispose = installViewportMetrics(document.body);
+  onTestFinished(dispose);
+  resize(844);
+  return { field, dispose };
+}
+
+test("the height is published on the root and the mount element until disposed", () => {
+  const { dispose } = openPage({});
+  expect([variable("--app-vh"), document.body.style.getPropertyValue("--vh")]).toEqual(["844px", "8.44px"]);
+  resize(700, { visual: 700 });
+  window.dispatchEvent(new Event("resize"));
+  dispose();
+  vi.advanceTimersToNextFrame();
+  expect(root.style.length).toBe(0);
+});
+
+test.each([
+  [813, false, "844px"],
+  [812, true, "812px"],
+  [150, true, "844px"],
+])("with a focused field and %i px left visible, keyboard: %s", (visual, open, height) => {
+  openPage(ANDROID).field.focus();
+  resize(844, { visual });
+  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([open, height]);
+});
+
+test("the app is pinned to a visual viewport that the keyboard pushed down", () => {
+  openPage(IPHONE).field.focus();
+  resize(844, { visual: 500, top: 100 });
+  expect(["--app-vv-top", "--app-vv-bottom", "--safe-bottom-pad"].map(variable)).toEqual(["100px", "244px", "0px"]);
+  expect(root.classList.contains("app-vv-offset")).toBe(true);
+});
+
+test("a keyboard that shrinks the whole window is seen on every pass", () => {
+  openPage(ANDROID).field.focus();
+  resize(500);
+  resize(500);
+  expect(isKeyboardOpen()).toBe(true);
+});
+
+test("a window that was made shorter is no keyboard", () => {
+  const { field } = openPage(ANDROID);
+  resize(500);
+  field.focus();
+  resize(500);
+  expect(isKeyboardOpen()).toBe(false);
+});
+
+test.each([
+  ["rotating a phone", ANDROID, 844],
+  ["resizing a desktop window", {}, 390],
+])("%s while typing is no keyboard", (_, device, width) => {
+  openPage(device).field.focus();
+  resize(390, { width });
+  expect(isKeyboardOpen()).toBe(false);
+});
+
+test("on iOS a tap on a field counts as typing for a moment", () => {
+  openPage(IPHONE).field.dispatchEvent(new Event("pointerdown", { bubbles: true }));
+  vi.advanceTimersByTime(1000);
+  resize(844 - 96);
+  expect(isKeyboardOpen()).toBe(true);
+  vi.advanceTimersByTime(300);
+  resize(844 - 96);
+  expect(isKeyboardOpen()).toBe(false);
+});
+
+test.each([
+  [34, ["34px", "34px"]],
+  [60, ["44px", "34px"]],
+  [130, ["", ""]],
+])("installed iOS with a screen %i px taller than the window", (strip, expected) => {
+  openPage({ ...IPHONE, standalone: true }, 844 + strip);
+  expect(["--app-gap-bottom", "--safe-bottom-pad"].map(variable)).toEqual(expected);
+});
