@@ -1,5 +1,6 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
+import type { PwaFeaturesLoader } from "./loaders/pwa-features";
 import type { UserActivity } from "./user-activity";
 
 /** Every feature that another area reaches, under the key by which it is reached. */
@@ -26,4 +27,7 @@ export interface Features {
   // Menus and dialogs
 
   // The installed app
+  pwaFeatures: Omit<PwaFeaturesLoader, "pwaShareFeature" | "pwaNotifyFeature">;
+  pwaShareFeature: PwaFeaturesLoader["pwaShareFeature"];
+  pwaNotifyFeature: PwaFeaturesLoader["pwaNotifyFeature"];
 }

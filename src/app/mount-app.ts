@@ -4,6 +4,7 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
+import { wireInstalledApp } from "./wiring/installed-app";
 import { wirePage } from "./wiring/page";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
@@ -12,6 +13,8 @@ export function mountApp(root: HTMLElement): void {
   const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
 
   wirePage(app);
+  wireInstalledApp(app);
 
   finishAppBoot(app, root);
+  app.features.pwaFeatures.startDeferredBoot();
 }

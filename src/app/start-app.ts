@@ -2,8 +2,8 @@ import { installFancyCaret } from "../core/dom/caret/fancy-caret";
 import { requireElement } from "../core/dom/require-element";
 import { installEnvClasses } from "../core/platform/device/env-classes";
 import { installViewportMetrics } from "../core/platform/viewport/install-viewport-metrics";
+import { registerServiceWorker } from "../shell/installed-app/worker-bridge";
 import { mountApp } from "./mount-app";
-import { unwired } from "./unwired";
 
 export function startApp(): void {
   const root = requireElement(document, "#app");
@@ -11,6 +11,6 @@ export function startApp(): void {
   installFancyCaret();
   installEnvClasses();
   // In the same turn as the mount, or the worker's first notices would find no listener.
-  unwired("registerServiceWorker")();
+  registerServiceWorker();
   mountApp(root);
 }

@@ -1,7 +1,6 @@
+import { CACHE_PREFIX } from "../service-worker/protocol";
 import { getDesktopBridge } from "../shells/desktop-bridge";
 import { isNativePlatform } from "../shells/native-shell";
-
-const WORKER_CACHE_PREFIX = "tolvira-web-cache-";
 
 /** The shells ship their own copy of the client, which a worker's cache would shadow. */
 export function isServiceWorkerUsable(): boolean {
@@ -25,7 +24,7 @@ async function unregisterWorkers(): Promise<void> {
 }
 
 async function deleteWorkerCaches(): Promise<void> {
-  const names = (await caches.keys()).filter((name) => name.startsWith(WORKER_CACHE_PREFIX));
+  const names = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX));
   await Promise.allSettled(names.map((name) => caches.delete(name)));
 }
 

@@ -1,0 +1,139 @@
+/** Puts what other apps shared with this one into the open chat, as soon as there is one that can take it. */
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import type { AppState } from "../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
+import { appMsgMaxLen } from "../../core/model/message";
+import { SIGN_IN_FIRST } from "../../core/model/state/dialogs";
+import { getPostingRefusal } from "../../core/model/state/posting-rights";
+import { getSelectedChatKey, getSelectedTarget } from "../../core/model/state/selected-chat";
+import { readSharePayload, SHARE_QUEUE_LIMIT } from "../../core/platform/service-worker/payloads";
+import type { SharePayload } from "../../core/platform/service-worker/protocol";
+import { onPwaEvent } from "../../core/platform/service-worker/window-events";
+import type { Store } from "../../core/store";
+import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
+import { setDraft } from "../../persistence/stores/drafts";
+
+const RECEIVED_TOAST_MS = 4000;
+
+export interface PwaShareOptions {
+  store: Store;
+  input: HTMLTextAreaElement;
+  autosizeInput: (input: HTMLTextAreaElement) => void;
+  scheduleSaveDrafts: () => void;
+  showToast: ShowToast;
+  canSendFiles: () => boolean;
+  /** Answers whether the file was accepted; a refusal leaves its reason in the status line. */
+  sendFile: (file: File, target: ChatTarget, caption: string) => boolean | undefined;
+}
+
+function shareTextFromPayload({ title, text, url }: SharePayload): string {
+  return [title, text, url].filter(Boolean).join("\n").slice(0, appMsgMaxLen);
+}
+
+function getShareRefusal(state: AppState, target: ChatTarget | null): string | null {
+  if (state.conn !== "connected") return "Нет соединения";
+  if (!state.authed) return SIGN_IN_FIRST;
+  return target ? getPostingRefusal(state, target) : "Выберите контакт или чат слева";
+}
+
+/** Waiting content is tried again whenever this changes. */
+function readiness(state: AppState): string {
+  return `${state.conn} ${state.authed} ${getSelectedChatKey(state)}`;
+}
+
+export function createPwaShareFeature(options: PwaShareOptions) {
+  const { store, input, autosizeInput, scheduleSaveDrafts, showToast, canSendFiles, sendFile } = options;
+  let queue: SharePayload[] = [];
+  let lastReadiness = readiness(store.get());
+
+  /** While a message is being edited the composer holds that message, and takes nothing else. */
+  function appendToComposer(text: string, target: ChatTarget): boolean {
+    if (!text || store.get().editing) return false;
+    const value = (input.value ? `${input.value}\n${text}` : text).slice(0, appMsgMaxLen);
+    input.value = value;
+    autosizeInput(input);
+    store.set((state) => ({
+      ...applyDraftsLocal(state, setDraft(state.drafts, conversationKey(target), value)),
+      input: value,
+    }));
+    scheduleSaveDrafts();
+    return true;
+  }
+
+  /** Answers how many files were accepted; the first of those carries the caption. */
+  function sendFiles(payload: SharePayload, target: ChatTarget): number {
+    const text = shareTextFromPayload(payload);
+    const caption = store.get().editing ? "" : text;
+    let accepted = 0;
+    for (const file of payload.files) {
+      if (sendFile(file, target, accepted === 0 ? caption : "")) accepted += 1;
+    }
+    if (accepted > 0 && caption !== text) {
+      store.set({ status: "Подпись из share не добавлена: вы редактируете сообщение" });
+    }
+    return accepted;
+  }
+
+  function deliver(payloads: readonly SharePayload[], target: ChatTarget): void {
+    let sentFiles = 0;
+    let appendedText = false;
+    for (const payload of payloads) {
+      if (payload.files.length > 0) sentFiles += sendFiles(payload, target);
+      else if (appendToComposer(shareTextFromPayload(payload), target)) appendedText = true;
+    }
+    // A toast also writes the status line, where the reason for refusing the files must stay.
+    const hadFiles = payloads.some(({ files }) => files.length > 0);
+    if (sentFiles > 0) showToast(`Поделиться: отправлено файлов — ${sentFiles}`, { kind: "success" });
+    else if (appendedText && !hadFiles) showToast("Поделиться: текст добавлен в поле ввода", { kind: "info" });
+  }
+
+  function drainQueue(): void {
+    if (queue.length === 0) return;
+    const target = getSelectedTarget(store.get());
+    const refusal = getShareRefusal(store.get(), target);
+    if (refusal) store.set({ status: refusal });
+    else if (target && canSendFiles()) deliver(queue.splice(0), target);
+  }
+
+  function receive(detail: unknown): void {
+    const payload = readSharePayload(detail);
+    if (!payload) return;
+    queue = [...queue, payload].slice(-SHARE_QUEUE_LIMIT);
+    const what = payload.files.length > 0 ? `Файлов: ${payload.files.length}` : "Текст";
+    showToast(`Поделиться: получено (${what})`, { kind: "info", timeoutMs: RECEIVED_TOAST_MS });
+    drainQueue();
+  }
+
+  function retryWhenReadinessChanges(): void {
+    const current = readiness(store.get());
+    if (current === lastReadiness) return;
+    lastReadiness = current;
+    // Opening a chat fills the composer with its draft after the state has changed, so that must end first.
+    if (queue.length > 0) queueMicrotask(drainQueue);
+  }
+
+  /** Returns the function that stops listening. */
+  function installEventListeners(): () => void {
+    const stopReceiving = onPwaEvent("tolvira:pwa-share", receive);
+    const stopRetrying = store.subscribe(retryWhenReadinessChanges);
+    return function dispose() {
+      stopReceiving();
+      stopRetrying();
+    };
+  }
+
+  /** For the search page, which covers the chat: the selected chat counts although it is not in view. */
+  function tryAppendShareTextToSelected(text: string): boolean {
+    const { selected } = store.get();
+    if (!selected || getShareRefusal(store.get(), selected) || !appendToComposer(text, selected)) return false;
+    input.focus();
+    return true;
+  }
+
+  /** What one user was about to share must not go out from the next one's account. */
+  function onLogout(): void {
+    queue = [];
+  }
+
+  return { installEventListeners, tryAppendShareTextToSelected, onLogout };
+}

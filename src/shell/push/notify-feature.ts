@@ -1,0 +1,62 @@
+/** Opens the chat of a clicked notification, and tells the worker whether notifications make a sound. */
+import type { PageName } from "../../core/model/app-state";
+import type { ChatTarget } from "../../core/model/chat-target";
+import { postToWorker } from "../../core/platform/service-worker/controller";
+import { asPushDeepLink, type PushDeepLink } from "../../core/platform/service-worker/payloads";
+import { PUSH_LINK_PARAMS } from "../../core/platform/service-worker/protocol";
+import { onPwaEvent } from "../../core/platform/service-worker/window-events";
+import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import type { Store } from "../../core/store";
+
+export interface PwaNotifyOptions {
+  store: Store;
+  setPage: (page: PageName) => void;
+  selectTarget: (target: ChatTarget) => void;
+}
+
+/** Takes the link out of the address, so that a reload does not open the chat again. */
+function readPushDeepLink(): PushDeepLink | null {
+  const url = new URL(location.href);
+  const query = url.searchParams;
+  const link = asPushDeepLink({ room: query.get(PUSH_LINK_PARAMS.room), from: query.get(PUSH_LINK_PARAMS.from) });
+  if (!link) return null;
+  for (const name of Object.values(PUSH_LINK_PARAMS)) query.delete(name);
+  history.replaceState(history.state, "", url);
+  return link;
+}
+
+function targetOf({ room, from }: PushDeepLink): ChatTarget {
+  if (!room) return { kind: "dm", id: from };
+  return { kind: room.startsWith("b-") ? "board" : "group", id: room };
+}
+
+export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNotifyOptions) {
+  const startLink = readPushDeepLink();
+
+  function openDeepLink(link: PushDeepLink | null): void {
+    if (!link) return;
+    setPage("main");
+    selectTarget(targetOf(link));
+  }
+
+  function postPrefs(worker: ServiceWorker | null): void {
+    postToWorker(worker, { type: "PWA_NOTIFY_PREFS", prefs: { silent: !store.get().notifySoundEnabled } });
+  }
+
+  function syncNotifyPrefsToServiceWorker(): void {
+    if (!isServiceWorkerUsable()) return;
+    const { controller, ready } = navigator.serviceWorker;
+    if (controller) postPrefs(controller);
+    else void ready.then(({ active }) => postPrefs(active));
+  }
+
+  /** Returns the function that stops listening. */
+  function installEventListeners(): () => void {
+    const dispose = onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
+    syncNotifyPrefsToServiceWorker();
+    queueMicrotask(() => openDeepLink(startLink));
+    return dispose;
+  }
+
+  return { installEventListeners, syncNotifyPrefsToServiceWorker };
+}

@@ -1,0 +1,143 @@
+/** Keeps this device's push subscription on the server. Every step is reported in `pwaPushStatus`. */
+import type { AppState } from "../../core/model/app-state";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { nowMs } from "../../core/platform/clock";
+import { getUserAgent } from "../../core/platform/device/device-traits";
+import { getPushPermission } from "../../core/platform/device/push-support";
+import { setPushOptOut } from "../../core/platform/notify-preferences";
+import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import type { Store } from "../../core/store";
+import {
+  type AttemptMode,
+  cancelSubscription,
+  obtainSubscription,
+  requestNotificationPermission,
+} from "./browser-subscription";
+import { pushPermissionDeniedAdvice } from "./push-texts";
+
+const AUTO_ATTEMPT_GAP_MS = 15_000;
+const ALREADY_ON = "Push уже включен";
+const SWITCHED_OFF = "Push отключен пользователем";
+
+export interface PwaPushOptions {
+  store: Store;
+  send: Send;
+}
+
+function onlineUserId({ authed, conn, selfId }: AppState): string | null {
+  return authed && conn === "connected" ? selfId : null;
+}
+
+function wantsSubscription(state: AppState): boolean {
+  const possible = state.pwaPushSupported && Boolean(state.pwaPushPublicKey);
+  return possible && !state.pwaPushOptOut && !state.pwaPushSubscribed && getPushPermission() === "granted";
+}
+
+function signatureOf(userId: string, { endpoint, keys }: PushSubscriptionJSON): string {
+  return [userId, endpoint, keys?.p256dh, keys?.auth].join("|");
+}
+
+export function createPwaPushFeature({ store, send }: PwaPushOptions) {
+  let attempting = false;
+  /** Counts only while `pwaPushSubscribed` holds: a refusal, a logout or switching off must lead to a new send. */
+  let sentSignature = "";
+  let lastAutoAttempt: { userId: string; at: number } | null = null;
+
+  function report(status: string): void {
+    store.set({ pwaPushStatus: status });
+  }
+
+  function conclude(subscribed: boolean, status = store.get().pwaPushStatus): boolean {
+    store.set({ pwaPushSubscribed: subscribed, pwaPushStatus: status });
+    return subscribed;
+  }
+
+  async function obtainPermission(mode: AttemptMode): Promise<NotificationPermission> {
+    const current = getPushPermission();
+    if (mode === "auto" || current === "granted") return current;
+    report("Запрашиваем разрешение…");
+    return requestNotificationPermission();
+  }
+
+  /** The browser took its time, and the user may have signed out or switched push off meanwhile. */
+  function sendSubscription(subscription: PushSubscriptionJSON): boolean {
+    const state = store.get();
+    const userId = onlineUserId(state);
+    if (state.pwaPushOptOut) return conclude(false, SWITCHED_OFF);
+    if (!userId || !subscription.endpoint?.trim()) return conclude(false, null);
+    const signature = signatureOf(userId, subscription);
+    if (state.pwaPushSubscribed && signature === sentSignature) return conclude(true, ALREADY_ON);
+    if (!send({ type: "pwa_push_subscribe", subscription, ua: getUserAgent(), client: "web" })) {
+      return conclude(false, "Не удалось включить Push");
+    }
+    sentSignature = signature;
+    return conclude(true, "Подписка отправлена");
+  }
+
+  async function subscribe(mode: AttemptMode): Promise<boolean> {
+    const { pwaPushSupported, pwaPushPublicKey, pwaPushOptOut, pwaPushSubscribed } = store.get();
+    if (!pwaPushSupported || !pwaPushPublicKey) {
+      report(pwaPushSupported ? "Push отключен на сервере" : "Push не поддерживается");
+      return false;
+    }
+    if (mode === "auto" && pwaPushOptOut) return conclude(false, SWITCHED_OFF);
+    if (mode === "auto" && pwaPushSubscribed) return conclude(true, ALREADY_ON);
+
+    const permission = await obtainPermission(mode);
+    store.set({ pwaPushPermission: permission });
+    if (permission !== "granted") {
+      return conclude(false, permission === "denied" ? pushPermissionDeniedAdvice() : "Разрешение не получено");
+    }
+    const subscription = await obtainSubscription(pwaPushPublicKey, mode, report);
+    return subscription ? sendSubscription(subscription.toJSON()) : conclude(false);
+  }
+
+  async function attempt(mode: AttemptMode): Promise<boolean> {
+    if (attempting || !onlineUserId(store.get())) return false;
+    attempting = true;
+    try {
+      return await subscribe(mode);
+    } finally {
+      attempting = false;
+    }
+  }
+
+  function maybeSubscribeAutomatically(): void {
+    const userId = onlineUserId(store.get());
+    if (!userId) lastAutoAttempt = null;
+    if (!userId || !wantsSubscription(store.get())) return;
+    if (lastAutoAttempt?.userId === userId && nowMs() - lastAutoAttempt.at < AUTO_ATTEMPT_GAP_MS) return;
+    lastAutoAttempt = { userId, at: nowMs() };
+    void attempt("auto");
+  }
+
+  function enablePush(): Promise<boolean> {
+    setPushOptOut(false);
+    // The attempt starts first, or the change of state would start an automatic one in its place.
+    const outcome = attempt("manual");
+    store.set({ pwaPushOptOut: false });
+    return outcome;
+  }
+
+  async function disablePush(): Promise<void> {
+    setPushOptOut(true);
+    store.set({ pwaPushOptOut: true });
+    if (!isServiceWorkerUsable()) return report("Service Worker не готов");
+    const endpoint = await cancelSubscription(await navigator.serviceWorker.ready);
+    if (endpoint && onlineUserId(store.get())) send({ type: "pwa_push_unsubscribe", endpoint });
+    conclude(false, SWITCHED_OFF);
+  }
+
+  function onLogout(): void {
+    conclude(false, null);
+    lastAutoAttempt = null;
+  }
+
+  return {
+    installAutoSync: (): void => void store.subscribe(maybeSubscribeAutomatically),
+    syncExistingPushSubscription: () => attempt("auto"),
+    enablePush,
+    disablePush,
+    onLogout,
+  };
+}

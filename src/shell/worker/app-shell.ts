@@ -1,0 +1,64 @@
+/** The caches that let the app start offline. No failure of a cache stops the worker or a request. */
+import { CACHE_PREFIX } from "../../core/platform/service-worker/protocol";
+import { PREFS_CACHE } from "./notify-prefs";
+import { isCacheableResponse } from "./routing";
+import { orNull } from "./scope";
+
+const CACHE = CACHE_PREFIX + BUILD_ID;
+const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
+const RUNTIME_LIMIT = 220;
+const INDEX_URL = "./index.html";
+
+/** Past the HTTP cache, which may still hold another build's index page. */
+function freshRequest(url: string): Request {
+  return new Request(url, { cache: "reload" });
+}
+
+export async function precacheAppShell(): Promise<void> {
+  const cache = await orNull(caches.open(CACHE));
+  if (!cache) return;
+  await orNull(cache.add(freshRequest(INDEX_URL)));
+  const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
+  // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
+  await cache
+    .addAll(urls.map(freshRequest))
+    .catch(() => Promise.allSettled(urls.map((url) => cache.add(freshRequest(url)))));
+}
+
+export async function deleteStaleCaches(): Promise<void> {
+  const names = (await orNull(caches.keys())) ?? [];
+  const stale = names.filter((name) => name.startsWith(CACHE_PREFIX) && name !== CACHE && name !== PREFS_CACHE);
+  await Promise.allSettled(stale.map((name) => caches.delete(name)));
+}
+
+/** The page's requests carry other headers than the worker's own, so "Vary" would hide every entry. */
+async function findCached(cacheName: string, request: RequestInfo): Promise<Response | null> {
+  return (await orNull(caches.match(request, { cacheName, ignoreVary: true }))) ?? null;
+}
+
+export async function answerNavigation({ request }: FetchEvent): Promise<Response> {
+  const page = await findCached(CACHE, INDEX_URL);
+  if (!page) return fetch(request);
+  // Some hosts redirect "/index.html" to "/", and a navigation refuses a response that was redirected.
+  return page.redirected ? new Response(page.body, page) : page;
+}
+
+export async function answerStaticAsset(event: FetchEvent): Promise<Response> {
+  const { request } = event;
+  const cached = (await findCached(CACHE, request)) ?? (await findCached(RUNTIME_CACHE, request));
+  if (cached) return cached;
+  const response = await fetch(request);
+  if (isCacheableResponse(response)) event.waitUntil(orNull(keepInRuntimeCache(request, response.clone())));
+  return response;
+}
+
+async function keepInRuntimeCache(request: Request, response: Response): Promise<void> {
+  const cache = await caches.open(RUNTIME_CACHE);
+  await cache.put(request, response);
+  await trimRuntimeCache(cache);
+}
+
+/** Keys come in the order of insertion, so the oldest go first. */
+async function trimRuntimeCache(cache: Cache): Promise<void> {
+  for (const key of (await cache.keys()).slice(0, -RUNTIME_LIMIT)) await cache.delete(key);
+}

@@ -1,0 +1,79 @@
+/** Responses that a page feeds piece by piece, so that a large file is saved without being held in memory. */
+import { asText } from "../../core/readers";
+import { STREAM_PATH_RE } from "./routing";
+import { broadcast } from "./scope";
+import { streamHeaders } from "./stream-headers";
+
+const STREAM_TTL_MS = 2 * 60_000;
+
+interface FileStreamEntry {
+  controller: ReadableStreamDefaultController<Uint8Array>;
+  /** When the stream was opened or last fed: a long download is not a forgotten one. */
+  activeAt: number;
+}
+
+/** Only streams that can still be written to: whatever ends one also removes it. */
+const streams = new Map<string, FileStreamEntry>();
+
+function readFileId({ pathname }: URL): string {
+  try {
+    return decodeURIComponent(STREAM_PATH_RE.exec(pathname)?.[1] ?? "");
+  } catch {
+    return "";
+  }
+}
+
+function cleanupStreams(): void {
+  for (const [streamId, { activeAt }] of streams) {
+    if (Date.now() - activeAt > STREAM_TTL_MS) failStream(streamId);
+  }
+}
+
+function openStream(streamId: string): ReadableStream<Uint8Array> {
+  // An earlier reader of the same id would never be fed again.
+  failStream(streamId);
+  return new ReadableStream({
+    start: (controller) => void streams.set(streamId, { controller, activeAt: Date.now() }),
+    cancel: () => void streams.delete(streamId),
+  });
+}
+
+function notifyStreamReady(streamId: string, fileId: string): Promise<void> {
+  return broadcast({ type: "PWA_STREAM_READY", streamId, fileId });
+}
+
+export async function handleStreamFetch({ request }: Pick<FetchEvent, "request">): Promise<Response> {
+  const url = new URL(request.url);
+  const fileId = readFileId(url);
+  const streamId = asText(url.searchParams.get("sid"));
+  if (!fileId) return new Response("bad_request", { status: 400 });
+  if (!streamId) return new Response("missing_sid", { status: 400 });
+  if (request.headers.has("Range")) return new Response("range_not_supported", { status: 416 });
+  cleanupStreams();
+  const body = openStream(streamId);
+  await notifyStreamReady(streamId, fileId);
+  return new Response(body, { headers: streamHeaders(url.searchParams) });
+}
+
+function asBytes(chunk: unknown): Uint8Array {
+  if (ArrayBuffer.isView(chunk)) return new Uint8Array(chunk.buffer, chunk.byteOffset, chunk.byteLength);
+  return chunk instanceof ArrayBuffer ? new Uint8Array(chunk) : new Uint8Array();
+}
+
+export function feedStream(streamId: string, chunk: unknown): void {
+  const entry = streams.get(streamId);
+  const bytes = asBytes(chunk);
+  if (!entry || bytes.length === 0) return;
+  entry.activeAt = Date.now();
+  entry.controller.enqueue(bytes);
+}
+
+export function endStream(streamId: string): void {
+  streams.get(streamId)?.controller.close();
+  streams.delete(streamId);
+}
+
+export function failStream(streamId: string, reason = ""): void {
+  streams.get(streamId)?.controller.error(new Error(reason || "stream_error"));
+  streams.delete(streamId);
+}

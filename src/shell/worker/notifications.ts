@@ -1,0 +1,60 @@
+import { asPushDeepLink } from "../../core/platform/service-worker/payloads";
+import { PUSH_LINK_PARAMS } from "../../core/platform/service-worker/protocol";
+import { asFlag, asRawText, asRecord, isRecord, type UnknownRecord } from "../../core/readers";
+import { loadNotifyPrefs } from "./notify-prefs";
+import { flushOutboxQueue } from "./outbox/flush";
+import { findWindows, orNull, postToPage, scope } from "./scope";
+
+const DEFAULT_TITLE = "Новое сообщение";
+const ICON_URL = "./icons/icon-192.png";
+
+function readPushPayload(data: PushMessageData | null): unknown {
+  try {
+    return data?.json();
+  } catch {
+    const body = data?.text();
+    return body ? { body } : null;
+  }
+}
+
+function isSilentPush(payload: UnknownRecord): boolean {
+  const data = asRecord(payload.data);
+  return asFlag(payload.silent) || asFlag(data.silent) || data.event === "sync";
+}
+
+async function showNotification({ title, body, tag, data }: UnknownRecord): Promise<void> {
+  const { silent } = await loadNotifyPrefs();
+  await scope.registration.showNotification(asRawText(title) || DEFAULT_TITLE, {
+    body: asRawText(body),
+    tag: asRawText(tag),
+    data: data ?? null,
+    icon: ICON_URL,
+    badge: ICON_URL,
+    ...(silent && { silent }),
+  });
+}
+
+export async function handlePush(data: PushMessageData | null): Promise<void> {
+  const payload = readPushPayload(data);
+  if (!isRecord(payload)) return;
+  if (!isSilentPush(payload)) await orNull(showNotification(payload));
+  await flushOutboxQueue();
+}
+
+function deepLinkUrl(data: unknown): string {
+  const link = asPushDeepLink(data);
+  if (!link) return "./";
+  const query = new URLSearchParams();
+  if (link.room) query.set(PUSH_LINK_PARAMS.room, link.room);
+  if (link.from) query.set(PUSH_LINK_PARAMS.from, link.from);
+  return `./?${query}`;
+}
+
+export async function handleNotificationClick(notification: Pick<Notification, "data" | "close">): Promise<void> {
+  const payload: unknown = notification.data;
+  notification.close();
+  const windows = await findWindows();
+  for (const client of windows) postToPage(client, { type: "PWA_NOTIFICATION_CLICK", payload });
+  const focused = windows[0] && (await orNull(windows[0].focus()));
+  if (!focused) await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
+}
