@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { createInitialState } from "../model/state/initial-state";
-import { Store } from "../store";
+import { testStore } from "../../testing/app-store";
 import { BUILT_IN_SKINS, loadStoredSkin } from "./skin";
 import { createSkinsFeature } from "./skins-feature";
 import { resolveInitialTheme } from "./theme";
@@ -18,7 +17,7 @@ beforeEach(() => {
 function setUp(listResponse = new Response()) {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", async () => listResponse);
-  const store = new Store({ ...createInitialState(), skin: "retired", skins: BUILT_IN_SKINS });
+  const store = testStore({ skin: "retired" });
   return { store, ...createSkinsFeature({ store }) };
 }
 

@@ -1,12 +1,11 @@
 import { expect, test, vi } from "vitest";
+import { testStore } from "../../testing/app-store";
 import { buildElement } from "../dom/build-element";
-import { createInitialState } from "../model/state/initial-state";
-import { Store } from "../store";
 import { createToastFeature } from "./toast-feature";
 
 function setUp() {
   vi.useFakeTimers();
-  const store = new Store(createInitialState());
+  const store = testStore();
   return { store, ...createToastFeature({ store, toastHost: buildElement("div") }) };
 }
 
