@@ -15,10 +15,6 @@ export function withoutEntry<Value>(map: Record<string, Value>, key: string): Re
   return rest;
 }
 
-export function isEmptyMap(map: object): boolean {
-  return Object.keys(map).length === 0;
-}
-
 /** Whether two flat records of one type hold the same values. */
 export function hasSameFields<Flat extends object>(a: Flat, b: Flat): boolean {
   for (const field in a) if (a[field] !== b[field]) return false;

@@ -64,22 +64,16 @@ export function loadHistoryCacheForUser(userId: string): StoredHistory {
 }
 
 /** The per-field maps, completed from the records for chats that the maps do not name. */
-function mergeSyncRecords({ historySync, ...history }: StoredHistory): SnapshotSource {
-  return {
-    conversations: history.conversations,
-    historyLoaded: { ...mapRecords("loaded"), ...history.historyLoaded },
-    historyCursor: { ...mapRecords("cursor"), ...history.historyCursor },
-    historyHasMore: { ...mapRecords("hasMore"), ...history.historyHasMore },
-  };
-
-  function mapRecords<Field extends "loaded" | "cursor" | "hasMore">(field: Field) {
-    return Object.fromEntries(
-      Object.entries(historySync).flatMap(([key, record]) => {
-        const value = record[field];
-        return value === null ? [] : [[key, value] as const];
-      }),
-    );
+function mergeSyncRecords(history: StoredHistory): SnapshotSource {
+  const historyLoaded = { ...history.historyLoaded };
+  const historyCursor = { ...history.historyCursor };
+  const historyHasMore = { ...history.historyHasMore };
+  for (const [key, { loaded, cursor, hasMore }] of Object.entries(history.historySync)) {
+    historyLoaded[key] ??= loaded;
+    if (cursor !== null) historyCursor[key] ??= cursor;
+    if (hasMore !== null) historyHasMore[key] ??= hasMore;
   }
+  return { conversations: history.conversations, historyLoaded, historyCursor, historyHasMore };
 }
 
 /** When the storage is full, the snapshot is made smaller and written again, a few times at most. */

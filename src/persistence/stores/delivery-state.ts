@@ -7,7 +7,7 @@ import { type SourceOptions, stampFromSource, stampLocalChange } from "../../cor
 import { type DeliverySync, EMPTY_DELIVERY_SYNC, type SyncStatus } from "../../core/model/sync-status";
 import { withEntry } from "../../core/records";
 import { normalizeOutbox } from "../outbox/outbox-records";
-import { normalizeDrafts } from "./drafts";
+import { keepNewestDrafts, normalizeDrafts } from "./drafts";
 import { normalizeRuntimeTransfers } from "./file-transfers";
 
 /** The two ways a slice changes: it is taken from a source, or the user edits it. Each leaves its stamp. */
@@ -44,7 +44,7 @@ function failDroppedLines(conversations: ByChat<ChatMessage[]>, wanted: OutboxMa
 
 export const { fromSource: applyDraftsFromSource, local: applyDraftsLocal } = createSliceReducers(
   "drafts",
-  (_, drafts: ByChat<string>) => ({ drafts: normalizeDrafts(drafts) }),
+  (_, drafts: ByChat<string>) => ({ drafts: normalizeDrafts(keepNewestDrafts(drafts)) }),
 );
 
 export const { fromSource: applyFileTransfersFromSource, local: applyFileTransfersLocal } = createSliceReducers(

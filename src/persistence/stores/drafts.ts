@@ -4,7 +4,7 @@ import { withoutEntry } from "../../core/records";
 import { readChatMap } from "./stored-keys";
 import { createFieldStore } from "./user-store";
 
-export const MAX_DRAFTS = 60;
+const MAX_DRAFTS = 60;
 
 /** White space alone is no draft; any other text keeps its white space. */
 export function normalizeDraftText(value: unknown): string | null {
@@ -15,13 +15,16 @@ export function normalizeDrafts(value: unknown): ByChat<string> {
   return readChatMap(value, normalizeDraftText, MAX_DRAFTS);
 }
 
-/** Drafts are kept in the order of their last change, so that at the limit the stalest one makes room. */
+/** Drafts are kept in the order of their last change, so that at the limit the stalest ones make room. */
+export function keepNewestDrafts(drafts: ByChat<string>): ByChat<string> {
+  return Object.fromEntries(Object.entries(drafts).slice(-MAX_DRAFTS));
+}
+
 export function setDraft(drafts: ByChat<string>, key: string, text: string): ByChat<string> {
   const draft = normalizeDraftText(text);
   if (!key || drafts[key] === draft) return drafts;
   const others = withoutEntry(drafts, key);
-  if (draft === null) return others;
-  return Object.fromEntries([...Object.entries(others), [key, draft] as const].slice(-MAX_DRAFTS));
+  return draft === null ? others : keepNewestDrafts({ ...others, [key]: draft });
 }
 
 export const { load: loadDraftsForUser, save: saveDraftsForUser } = createFieldStore({

@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import { signedInState } from "../../testing/app-store";
+import { BASE_TS, incoming, outgoing, PEER_KEY, unsent } from "../../testing/messages";
+import { findListOverlapIndex, mergeConversations, mergeMessages, upsertConversationMessage } from "./merge-messages";
+import { maxMessageId, minMessageId } from "./message-ids";
+import { normalizeStoredMessage, normalizeStoredMessageList, normalizeStoredReactions } from "./stored-message";
+
+test("a line with every field survives storage unchanged", () => {
+  const file = { kind: "file", name: "a.png", size: 3, fileId: "f", localId: "t", mime: "image/png" } as const;
+  const invite = {
+    kind: "group_invite",
+    groupId: "g",
+    from: "5",
+    name: "G",
+    handle: null,
+    description: "d",
+    rules: null,
+  } as const;
+  const line = outgoing(5, {
+    localId: "a",
+    edited: true,
+    edited_ts: 9,
+    whenOnline: true,
+    scheduleAt: 7,
+    attachment: { kind: "action", payload: invite },
+    reply: { id: null },
+    forward: { id: 2, from: "5", text: " x ", attachment: file, via_bot: "b", post_author: "p", hidden_profile: true },
+    reactions: { counts: { "👍": 2 }, mine: "👍" },
+  });
+  expect(normalizeStoredMessage(JSON.parse(JSON.stringify(line)))).toStrictEqual(line);
+});
+
+test("damaged fields are dropped and an overlong text is cut", () => {
+  const stored = {
+    kind: "sys",
+    ts: "12.5",
+    id: "5",
+    text: "x".repeat(4001),
+    status: "lost",
+    edited: 1,
+    reply: {},
+    attachment: { kind: "file" },
+    extra: 1,
+  };
+  expect(normalizeStoredMessage(stored)).toStrictEqual({ kind: "sys", ts: 12.5, from: "", text: "x".repeat(4000) });
+  expect(normalizeStoredReactions({ counts: { " 🔥 ": 2.7, "": 3, "👍": 0 } })).toStrictEqual({ counts: { "🔥": 2 } });
+  expect(normalizeStoredReactions({ counts: {} })).toBeNull();
+});
+
+test("a stored list loses its invalid lines and is put in time order", () => {
+  const stored = [
+    incoming(2),
+    null,
+    incoming(3, { from: "" }),
+    incoming(4, { ts: 0 }),
+    { ...incoming(5), kind: "x" },
+    incoming(1),
+  ];
+  expect(normalizeStoredMessageList(stored)).toEqual([incoming(1), incoming(2)]);
+});
+
+test("the server's copy replaces a line but keeps its local id and reply, and leaves other lines the same objects", () => {
+  const base = [incoming(1), outgoing(2, { localId: "a", reply: { id: 1 }, edited: true })];
+  const merged = mergeMessages(base, [outgoing(2, { status: "read" })]);
+  expect(merged[0]).toBe(base[0]);
+  expect(merged[1]).toStrictEqual(outgoing(2, { status: "read", localId: "a", reply: { id: 1 } }));
+});
+
+test("server lines are ordered by id whatever their times, and local lines by time", () => {
+  const local = unsent("a", { ts: BASE_TS + 11 });
+  expect(mergeMessages([local], [incoming(12), incoming(10)])).toEqual([incoming(10), local, incoming(12)]);
+  expect(mergeMessages([incoming(2, { ts: 1 })], [incoming(1)]).map((line) => line.id)).toEqual([1, 2]);
+});
+
+test("merged conversations keep the chats of both sides", () => {
+  const merged = mergeConversations(
+    { a: [incoming(1)], b: [incoming(1)] },
+    { a: [incoming(2)], b: [], c: [incoming(3)] },
+  );
+  expect(merged).toEqual({ a: [incoming(1), incoming(2)], b: [incoming(1)], c: [incoming(3)] });
+});
+
+test("the overlap tells how many lines came before the old first one", () => {
+  expect(findListOverlapIndex([incoming(3)], [incoming(1), incoming(2), incoming(3)])).toBe(2);
+  expect(findListOverlapIndex([], [incoming(1)])).toBe(0);
+  expect(findListOverlapIndex([incoming(3)], [])).toBeNull();
+});
+
+test("an upsert replaces a known id in place and appends everything else", () => {
+  const state = signedInState({ conversations: { [PEER_KEY]: [outgoing(5, { localId: "a" }), unsent("b")] } });
+  const upserted = [outgoing(5, { text: "new" }), incoming(1), unsent("c")].reduce(
+    (next, line) => upsertConversationMessage(next, PEER_KEY, line),
+    state,
+  );
+  const lines = upserted.conversations[PEER_KEY] ?? [];
+  expect(lines).toEqual([outgoing(5, { text: "new", localId: "a" }), unsent("b"), incoming(1), unsent("c")]);
+  expect([minMessageId(lines), maxMessageId(lines), minMessageId([unsent("b")])]).toEqual([1, 5, null]);
+});

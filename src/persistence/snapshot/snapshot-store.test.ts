@@ -1,0 +1,71 @@
+import { expect, test, vi } from "vitest";
+import { signedInState } from "../../testing/app-store";
+import { incoming, PEER_KEY, unsent } from "../../testing/messages";
+import { limitDeviceStorage } from "../../testing/storage-quota";
+import { patchHistorySync } from "../history/history-sync";
+import { buildHistoryCacheSnapshot } from "./history-snapshot";
+import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "./snapshot-store";
+
+const DAY_MS = 86_400_000;
+
+function chatOf(length: number) {
+  return signedInState({ conversations: { [PEER_KEY]: Array.from({ length }, (_, index) => incoming(index + 1)) } });
+}
+
+test("the newest lines come back as a preview that knows where older pages continue", () => {
+  saveHistoryCacheForUser(
+    "u",
+    patchHistorySync(chatOf(3000), "room:empty", { loaded: true, cursor: 9, hasMore: false }),
+  );
+  const { conversations, historySync } = loadHistoryCacheForUser("u");
+  expect(conversations[PEER_KEY]).toHaveLength(2800);
+  const preview = { loaded: true, previewOnly: true, source: "cache", reconcilePending: true };
+  expect(historySync).toMatchObject({
+    [PEER_KEY]: { ...preview, cursor: 201, hasMore: true },
+    "room:empty": { ...preview, cursor: 9, hasMore: false },
+  });
+});
+
+test("a changed list is written anew, and an empty history removes the snapshot", () => {
+  saveHistoryCacheForUser("u", chatOf(1));
+  saveHistoryCacheForUser("u", chatOf(2));
+  expect(loadHistoryCacheForUser("u").conversations).toEqual(chatOf(2).conversations);
+  saveHistoryCacheForUser("u", signedInState());
+  expect(localStorage.length).toBe(0);
+});
+
+test.each([
+  [44, 1],
+  [46, 0],
+])("after %i days %i snapshot is left", (days, left) => {
+  saveHistoryCacheForUser("u", chatOf(1));
+  vi.setSystemTime(Date.now() + days * DAY_MS);
+  expect([Object.keys(loadHistoryCacheForUser("u").conversations).length, localStorage.length]).toEqual([left, left]);
+});
+
+test("chats that end in an unsent line are kept first, then those with the newest messages", () => {
+  const state = signedInState({
+    conversations: { old: [incoming(900)], recent: [incoming(1200)], waiting: [unsent("a")] },
+  });
+  expect(buildHistoryCacheSnapshot(state, { maxConversations: 2, maxMessages: 50 })?.loaded).toEqual([
+    "waiting",
+    "recent",
+  ]);
+});
+
+test("a snapshot that does not fit is shrunk until it does, or given up", () => {
+  const monitor = { push: vi.fn(), pushError: vi.fn() };
+  vi.stubGlobal("__tolvira_debug_monitor", monitor);
+  limitDeviceStorage(200_000);
+  saveHistoryCacheForUser("u", chatOf(3000));
+  expect(loadHistoryCacheForUser("u").conversations[PEER_KEY]).toHaveLength(1680);
+  expect(monitor.push).toHaveBeenCalledWith(
+    "history_cache.save.recovered",
+    expect.objectContaining({ attempt: 1, maxConversations: 260 }),
+  );
+
+  limitDeviceStorage(1000);
+  monitor.pushError.mockClear();
+  saveHistoryCacheForUser("u", chatOf(3000));
+  expect([monitor.pushError.mock.calls.length, localStorage.length]).toEqual([4, 0]);
+});
