@@ -1,9 +1,10 @@
 import type { AppActions } from "../core/model/app-actions";
+import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
 import type { AppContext } from "./app-context";
 import { unwired } from "./unwired";
 
 /** Binds every callback of the screen to the feature that serves it. */
-export function buildAppActions({ features }: AppContext): AppActions {
+export function buildAppActions({ store, features }: AppContext): AppActions {
   return {
     onSelectTarget: unwired("onSelectTarget"),
     onSetPage: unwired("onSetPage"),
@@ -19,16 +20,13 @@ export function buildAppActions({ features }: AppContext): AppActions {
     onSetSidebarQuery: unwired("onSetSidebarQuery"),
     onToggleSidebarArchive: unwired("onToggleSidebarArchive"),
 
-    onAuthOpen: unwired("onAuthOpen"),
-    onAuthLogout: unwired("onAuthLogout"),
-    onAuthLogin: unwired("onAuthLogin"),
-    onAuthRegister: unwired("onAuthRegister"),
-    onAuthTouchId: unwired("onAuthTouchId"),
-    onAuthModeChange: unwired("onAuthModeChange"),
-    onAuthUseDifferentAccount: unwired("onAuthUseDifferentAccount"),
-    onDismissUpdate: unwired("onDismissUpdate"),
-    onReloadUpdate: unwired("onReloadUpdate"),
-    onApplyPwaUpdate: unwired("onApplyPwaUpdate"),
+    ...createAuthUiActions({
+      store,
+      authFeature: features.authFeature,
+      logout: features.logoutFeature.logout,
+      forceUpdateReload: unwired("forceUpdateReload"),
+      applyPwaUpdateNow: unwired("applyPwaUpdateNow in the manual mode"),
+    }),
 
     onCloseModal: unwired("onCloseModal"),
     onConfirmModal: unwired("onConfirmModal"),

@@ -5,7 +5,6 @@ import type { Send } from "../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import type { Store } from "../core/store";
 import type { Features } from "./features";
-import { unwired } from "./unwired";
 
 type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Key]> };
 
@@ -24,7 +23,8 @@ export function createAppContext(store: Store, layout: AppLayout) {
     return feature;
   }
 
-  const send: Send = unwired("features.gateway.send", false);
+  // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
+  const send: Send = features.gateway.send;
 
   return {
     store,
@@ -34,6 +34,7 @@ export function createAppContext(store: Store, layout: AppLayout) {
     features,
     provide,
     send,
+    reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,
     markUserActivity: features.userActivity.markUserActivity,
   };

@@ -22,7 +22,7 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
 
   unwired("navigation loader's startDeferredBoot")();
   void features.skinsFeature.initSkins();
-  unwired("features.gateway.connect")();
+  features.gateway.connect();
   fadeSplash(root);
   window.dispatchEvent(new Event("tolvira:booted"));
 }

@@ -1,5 +1,10 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
+import type { TabNotifier } from "../core/model/tab-notifier";
+import type { Gateway } from "../realtime/connection/gateway";
+import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
+import type { AuthFeature } from "../realtime/sign-in/auth-feature";
+import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { PwaFeaturesLoader } from "./loaders/pwa-features";
 import type { UserActivity } from "./user-activity";
 
@@ -11,6 +16,11 @@ export interface Features {
   userActivity: UserActivity;
 
   // The connection and the session
+  gateway: Gateway;
+  authFeature: AuthFeature;
+  logoutFeature: LogoutFeature;
+  incidentReporter: IncidentReporter;
+  tabNotifier: TabNotifier;
 
   // History, the outbox and local state
 

@@ -4,6 +4,7 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
+import { wireConnection } from "./wiring/connection";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wirePage } from "./wiring/page";
 
@@ -13,6 +14,7 @@ export function mountApp(root: HTMLElement): void {
   const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
 
   wirePage(app);
+  wireConnection(app);
   wireInstalledApp(app);
 
   finishAppBoot(app, root);

@@ -4,7 +4,7 @@ import { memoizeLast, setChildren } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { AppActions } from "../../core/model/app-actions";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
-import { getNativeAppVersion, getNativePlatform, isNativePlatform } from "../../core/platform/shells/native-shell";
+import { getNativeAppVersion, isAndroidShell } from "../../core/platform/shells/native-shell";
 import { parseBuildId } from "../../core/platform/updates/build-id";
 import type { FullScreenView } from "./screen-parts";
 
@@ -57,7 +57,7 @@ function handleKey(event: KeyboardEvent, actions: UpdateActions): void {
 
 /** Asks the user to install the version that the server announced. */
 export function renderUpdatePrompt(actions: UpdateActions): FullScreenView {
-  const android = isNativePlatform() && getNativePlatform() === "android";
+  const android = isAndroidShell();
   const heading = android ? "Доступно обновление приложения" : "Обнаружено обновление клиента";
   const root = buildElement("div", {
     class: "modal modal-update icon",

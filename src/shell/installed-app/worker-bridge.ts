@@ -3,6 +3,11 @@ import { resultWithin } from "../../core/async/time-limit";
 import { errorSummaryText } from "../../core/format/error-text";
 import { postToWorker } from "../../core/platform/service-worker/controller";
 import type { MessageToPage } from "../../core/platform/service-worker/protocol";
+import {
+  ensureWorkerRegistration,
+  findRegistration,
+  waitServiceWorkerReady,
+} from "../../core/platform/service-worker/registration";
 import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import {
@@ -10,7 +15,6 @@ import {
   isServiceWorkerUsable,
 } from "../../core/platform/updates/service-worker-support";
 import { asRecord, asText, type UnknownRecord } from "../../core/readers";
-import { findRegistration, registerWorkerScript, waitServiceWorkerReady } from "./registration";
 
 const LATE_LOAD_MS = 3000;
 const FIRST_CHECK_MS = 3000;
@@ -94,7 +98,7 @@ function watchInstallingWorker(registration: ServiceWorkerRegistration): void {
 }
 
 async function connectToWorker(): Promise<void> {
-  const registration = (await findRegistration()) ?? (await registerWorkerScript());
+  const registration = await ensureWorkerRegistration();
   knownRegistration = registration;
   startServiceWorkerUpdatePolling(registration);
   markPwaUpdateWaiting(registration);

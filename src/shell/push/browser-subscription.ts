@@ -1,7 +1,11 @@
 /** The browser's side of push: the permission and the subscription itself. Nothing here throws. */
 import { getPushPermission } from "../../core/platform/device/push-support";
+import {
+  findRegistration,
+  registerWorkerScript,
+  waitServiceWorkerReady,
+} from "../../core/platform/service-worker/registration";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
-import { findRegistration, registerWorkerScript, waitServiceWorkerReady } from "../installed-app/registration";
 import { pushErrorText, registrationStateText } from "./push-texts";
 
 const WORKER_READY_TIMEOUT_MS = 4000;

@@ -14,5 +14,11 @@ export type OutgoingFrame = AccountFrame | CallFrame | ContactFrame | FileFrame 
 /** The outgoing frame with the given type, such as `FrameOf<"history">`. */
 export type FrameOf<Type extends OutgoingFrame["type"]> = Extract<OutgoingFrame, { type: Type }>;
 
+/** Says which outgoing message a "send" frame carries. It travels between tabs, but never to the server. */
+export interface SendTag {
+  localId: string;
+  chatKey: string;
+}
+
 /** Answers whether the frame was written to the socket or handed to the tab that owns it. */
-export type Send = (frame: OutgoingFrame) => boolean;
+export type Send = (frame: OutgoingFrame, tag?: SendTag) => boolean;

@@ -21,6 +21,11 @@ export function getInstanceId(): string {
   return keptId(tabStorage, INSTANCE_ID_KEY) ?? `tab-${runId}`;
 }
 
+/** Tells open pages apart, also a duplicated tab from its source. */
+export function getPageId(): string {
+  return `${getInstanceId()}:${runId}`;
+}
+
 /** One per browser profile. */
 export function getDeviceId(): string {
   return keptId(deviceStorage, DEVICE_ID_KEY) ?? `tmp-${runId}`;

@@ -23,6 +23,10 @@ export function isNativePlatform(): boolean {
   return NATIVE_PLATFORMS.includes(getNativePlatform()) || location.protocol === NATIVE_SCHEME;
 }
 
+export function isAndroidShell(): boolean {
+  return isNativePlatform() && getNativePlatform() === "android";
+}
+
 export function getNativeConfig(): Bridge {
   return readBridge(readBridge(globalThis, "tolviraNative"), "config") ?? {};
 }

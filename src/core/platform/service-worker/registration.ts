@@ -1,4 +1,4 @@
-import { resultWithin } from "../../core/async/time-limit";
+import { resultWithin } from "../../async/time-limit";
 
 const READY_TIMEOUT_MS = 1500;
 
@@ -13,4 +13,9 @@ export async function findRegistration(): Promise<ServiceWorkerRegistration | nu
 
 export function waitServiceWorkerReady(timeoutMs = READY_TIMEOUT_MS): Promise<ServiceWorkerRegistration | null> {
   return resultWithin(navigator.serviceWorker.ready, timeoutMs);
+}
+
+/** The scope's registration, made now if there is none. Rejects when the browser refuses. */
+export async function ensureWorkerRegistration(): Promise<ServiceWorkerRegistration> {
+  return (await findRegistration()) ?? registerWorkerScript();
 }

@@ -1,0 +1,120 @@
+import { autosizeInput } from "../../core/dom/autosize-input";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { getGatewayUrl } from "../../core/platform/network/endpoints";
+import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
+import { handleServerMessage } from "../../realtime/handlers/dispatcher";
+import type { FrameServices } from "../../realtime/handlers/frame-handlers";
+import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
+import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
+import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
+import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
+import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+const SIGN_IN_DELTA_LIMIT = 2000;
+
+/** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
+export function wireConnection(app: AppContext): void {
+  const { store, send, provide } = app;
+  installAudioUnlock();
+  const tabNotifier = getLazyTabNotifier();
+  tabNotifier.install();
+  provide("tabNotifier", tabNotifier);
+  provide("incidentReporter", createIncidentReporter({ store, send }));
+  provide("authFeature", createAuthFeature({ store, send }));
+  provide("logoutFeature", buildLogout(app));
+  provide("gateway", buildGateway(app));
+}
+
+function buildGateway({ store, send, features }: AppContext) {
+  const services: FrameServices = { send, resetAccount: features.logoutFeature.resetAccount };
+
+  function onAuthed(): void {
+    const state = store.get();
+    if (state.selfId) unwired("autoDownloadCachePolicyFeature.enforceFileCachePolicy")(state.selfId, { force: true });
+
+    const target = getSelectedTarget(state);
+    const catchUp = { force: true, deltaLimit: SIGN_IN_DELTA_LIMIT, prefetchBefore: true };
+    if (target) unwired("historyFeature.requestHistory")(target, catchUp);
+
+    unwired("outboxFeature.drainOutbox")();
+  }
+
+  function onDisconnected(): void {
+    features.authFeature.resetAutoAuthAttempt();
+
+    unwired("historyFeature.onDisconnect")();
+
+    unwired("empty the order of written sends")();
+  }
+
+  return createGatewayConnection({
+    store,
+    getGatewayUrl,
+    onAuthed,
+    onDisconnected,
+    maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
+    onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
+    dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
+
+    handleSearchResultMessage: unwired("membersChipsFeature.handleSearchResultMessage", false),
+
+    handleHistoryResultMessage: unwired("historyFeature.handleHistoryResultMessage, then the media prefetch"),
+    clearPendingHistoryRequests: unwired("historyFeature.clearPendingRequests"),
+
+    handleCallsMessage: unwired("callsFeature.handleMessage", false),
+
+    handleFileUploadMessage: unwired("fileUploadsFeature.handleMessage", false),
+    handleFileMessage: unwired("handleFileMessage", false),
+
+    scheduleSaveOutbox: unwired("scheduleSaveOutbox"),
+    onSendWritten: unwired("append to the order of written sends"),
+    onSendFailed: unwired("requeue the outbox entry of a send that the leader could not write"),
+  }).gateway;
+}
+
+function buildLogout({ store, layout, send, features }: AppContext) {
+  function resetInput(): void {
+    layout.input.value = "";
+    autosizeInput(layout.input);
+  }
+
+  return createLogoutFeature({
+    store,
+    send,
+    announceLogout: features.gateway.announceLogout,
+    reconnectGateway: features.gateway.connect,
+    saves: {
+      flushSaveDrafts: unwired("flushSaveDrafts"),
+      flushSavePinnedMessages: unwired("flushSavePinnedMessages"),
+      flushSaveOutbox: unwired("flushSaveOutbox"),
+      flushSaveFileTransfers: unwired("flushSaveFileTransfers"),
+      flushHistoryCache: unwired("flushHistoryCache"),
+    },
+    resets: {
+      clearToast: features.toastFeature.clearToast,
+      resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
+
+      onHistoryLogout: unwired("historyFeature.onLogout"),
+      clearReadReceiptTimes: unwired("empty lastReadSentAt"),
+
+      clearWrittenSends: unwired("empty the order of written sends"),
+
+      onPwaPushLogout: unwired("the share, notify and push loader's onLogout"),
+
+      clearPreviewAttempts: unwired("empty cachedPreviewsAttempted, cachedThumbsAttempted, previewPrefetchAttempted"),
+      resetFileGet: unwired("fileGet.reset"),
+      resetFileDownloadActions: unwired("fileDownloadActions.reset"),
+      resetFileDownloads: unwired("fileDownloadsFeature.reset"),
+      resetPreviewWarmup: unwired("previewAutoFetchFeature.resetPreviewWarmup"),
+    },
+    lateResets: {
+      resetLoadedForUser: unwired("userLocalStateHydrationFeature.resetLoadedForUser"),
+
+      clearBoardScheduleTimer: unwired("boardPostFeature.clearBoardScheduleTimer"),
+
+      resetInput,
+    },
+  });
+}

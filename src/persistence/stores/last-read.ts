@@ -1,0 +1,31 @@
+import type { ByChat } from "../../core/model/chat-target";
+import type { LastReadMark } from "../../core/model/chat-view";
+import { deviceStorage } from "../../core/platform/storage";
+import { asNumber, asRecord } from "../../core/readers";
+import { userStoreKey } from "./user-store";
+
+/** The store's older form holds bare numbers; one above this is a time, not a message id. */
+const LARGEST_BARE_ID = 1e12;
+
+// The map is stored as it is, without a version wrapper.
+const keyFor = (userId: string) => userStoreKey("last_read", 1, userId);
+
+export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
+  const marks: ByChat<LastReadMark> = {};
+  for (const [chatKey, value] of Object.entries(asRecord(userId && deviceStorage.getJson(keyFor(userId))))) {
+    const mark = readMark(value);
+    if (mark) marks[chatKey] = mark;
+  }
+  return marks;
+}
+
+export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>): void {
+  if (userId) deviceStorage.setJson(keyFor(userId), marks);
+}
+
+function readMark(value: unknown): LastReadMark | null {
+  if (typeof value === "number") return readMark(value > LARGEST_BARE_ID ? { ts: value } : { id: value });
+  const id = asNumber(asRecord(value).id) ?? 0;
+  const ts = asNumber(asRecord(value).ts) ?? 0;
+  return id > 0 || ts > 0 ? { ...(id > 0 && { id }), ...(ts > 0 && { ts }) } : null;
+}

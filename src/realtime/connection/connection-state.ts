@@ -1,0 +1,44 @@
+import type { AppState, ConnectionState } from "../../core/model/app-state";
+import type { OutboxEntry } from "../../core/model/composer";
+import type { ChatMessage } from "../../core/model/message";
+import type { ConnectionStatus } from "./gateway";
+
+export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
+  connected: "Связь с сервером установлена",
+  connecting: "Подключение…",
+  disconnected: "Нет соединения",
+};
+
+export function withConnectionStatus(state: AppState, { conn, detail }: ConnectionStatus): AppState {
+  const text = detail ? `${CONNECTION_TEXTS[conn]}: ${detail}` : CONNECTION_TEXTS[conn];
+  const status = state.modal?.kind === "logout" ? state.status : text;
+  const modal = conn === "connected" && state.modal?.kind === "welcome" ? null : state.modal;
+  // A sign-in belongs to one socket: it ends with that socket, and a new one starts without it.
+  const authed = state.authed && conn === "connected" && state.conn === "connected";
+  const unchanged = conn === state.conn && status === state.status && modal === state.modal && authed === state.authed;
+  return unchanged ? state : { ...state, conn, status, modal, authed };
+}
+
+/** No answer will come for what was on its way, so it waits for the next sign-in. */
+export function requeueSendingOnDisconnect(state: AppState): AppState {
+  if (!state.selfId) return state;
+  let { outbox, conversations } = state;
+
+  for (const [key, entries] of Object.entries(state.outbox)) {
+    const requeued = requeue(entries, (entry) => entry.status === "sending");
+    if (requeued) outbox = { ...outbox, [key]: requeued };
+
+    const waiting = new Set<unknown>(entries.map((entry) => entry.localId));
+    const lines = requeue(
+      conversations[key] ?? [],
+      (line) => line.kind === "out" && line.id == null && line.status !== "queued" && waiting.has(line.localId),
+    );
+    if (lines) conversations = { ...conversations, [key]: lines };
+  }
+  return outbox === state.outbox && conversations === state.conversations ? state : { ...state, outbox, conversations };
+}
+
+/** Null when no item is affected, so that the list can keep its identity. */
+function requeue<Item extends OutboxEntry | ChatMessage>(items: Item[], isDue: (item: Item) => boolean): Item[] | null {
+  return items.some(isDue) ? items.map((item) => (isDue(item) ? { ...item, status: "queued" } : item)) : null;
+}

@@ -1,0 +1,164 @@
+import { errorSummaryText } from "../../core/format/error-text";
+import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { isPageHidden } from "../../core/platform/tab-probes";
+import { parseJson } from "../../core/readers";
+import type { Gateway, GatewayRole, SocketListener } from "./gateway";
+import { deliverFrame, readGatewayMessage } from "./inbound-frame";
+import { reconnectDelayMs } from "./reconnect-delay";
+
+const PING_INTERVAL_MS = 10_000;
+const STABLE_AFTER_MS = 10_000;
+
+declare global {
+  /** Set by the debug monitor while it is on. */
+  var __tolvira_debug_on_gateway_in: ((frame: GatewayMessage) => void) | undefined;
+}
+
+type Timer = ReturnType<typeof setTimeout> | undefined;
+type Obstacle = "offline" | "background";
+
+/** One WebSocket that pings and reconnects by itself, but makes no attempt while offline or hidden. */
+export class GatewayClient implements Gateway {
+  private socket: WebSocket | null = null;
+  private reconnectTimer: Timer;
+  private stableTimer: Timer;
+  private pingTimer: Timer;
+  private cancelWait: (() => void) | null = null;
+  private attempts = 0;
+  private lastOpenAt = 0;
+  private manualClose = false;
+
+  constructor(
+    private readonly url: string,
+    private readonly listener: SocketListener,
+  ) {}
+
+  getRole(): GatewayRole {
+    return "solo";
+  }
+
+  connect(): void {
+    if (this.socket && this.socket.readyState <= WebSocket.OPEN) return;
+    this.cancelPendingWork();
+    this.manualClose = false;
+
+    const [obstacle] = currentObstacles();
+    if (obstacle) {
+      this.waitOut(obstacle);
+      this.listener.onStatus({ conn: "disconnected", detail: obstacle });
+      return;
+    }
+    this.listener.onStatus({ conn: "connecting" });
+    this.openSocket();
+  }
+
+  send(frame: OutgoingFrame, tag?: SendTag): boolean {
+    const written = this.write(frame);
+    if (written && tag) this.listener.onSendWritten({ ...tag, own: true });
+    return written;
+  }
+
+  announceLogout(): void {
+    // No other tab shares this socket, and nothing is ever queued on it.
+  }
+
+  close(): void {
+    this.manualClose = true;
+    this.cancelPendingWork();
+    this.socket?.close();
+  }
+
+  private write(frame: OutgoingFrame): boolean {
+    if (this.socket?.readyState !== WebSocket.OPEN) return false;
+    try {
+      this.socket.send(JSON.stringify(frame));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  private openSocket(): void {
+    let socket: WebSocket;
+    try {
+      socket = new WebSocket(this.url);
+    } catch (error) {
+      this.socket = null;
+      this.handleLoss(errorSummaryText(error));
+      return;
+    }
+    this.socket = socket;
+
+    // A closing socket can outlive the start of its successor; its late events must change nothing.
+    const on = <Name extends keyof WebSocketEventMap>(name: Name, handle: (event: WebSocketEventMap[Name]) => void) =>
+      socket.addEventListener(name, (event) => this.socket === socket && handle(event));
+    on("open", () => this.handleOpen());
+    on("message", (event) => this.handleData(event.data));
+    on("close", (event) => this.handleLoss(closeDetail(event)));
+  }
+
+  private handleOpen(): void {
+    const ping = () => this.write({ type: "ping" });
+    this.lastOpenAt = Date.now();
+    this.pingTimer = setInterval(ping, PING_INTERVAL_MS);
+    this.stableTimer = setTimeout(() => {
+      this.attempts = 0;
+    }, STABLE_AFTER_MS);
+    this.listener.onStatus({ conn: "connected" });
+    ping();
+  }
+
+  private handleData(data: unknown): void {
+    const frame = typeof data === "string" && readGatewayMessage(parseJson(data));
+    if (!frame) return;
+    deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
+    deliverFrame(frame, () => this.listener.onMessage(frame));
+  }
+
+  private handleLoss(detail: string): void {
+    this.cancelPendingWork();
+    // Before the report, so that a fault in a listener cannot leave the client without a way back.
+    if (!this.manualClose) this.scheduleReconnect();
+    this.listener.onStatus({ conn: "disconnected", ...(detail && { detail }) });
+  }
+
+  private scheduleReconnect(): void {
+    const [obstacle] = currentObstacles();
+    if (obstacle) {
+      this.waitOut(obstacle);
+      return;
+    }
+    const delayMs = reconnectDelayMs(this.attempts++, Date.now() - this.lastOpenAt);
+    this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
+  }
+
+  private waitOut(obstacle: Obstacle): void {
+    const [target, eventName] = obstacle === "offline" ? [window, "online"] : [document, "visibilitychange"];
+    const retry = () => {
+      if (obstacle === "offline" || !isPageHidden()) this.connect();
+    };
+    target.addEventListener(eventName, retry);
+    this.cancelWait = () => target.removeEventListener(eventName, retry);
+  }
+
+  private cancelPendingWork(): void {
+    clearTimeout(this.reconnectTimer);
+    clearTimeout(this.stableTimer);
+    clearInterval(this.pingTimer);
+    this.cancelWait?.();
+    this.cancelWait = null;
+  }
+}
+
+function currentObstacles(): Obstacle[] {
+  const obstacles: Obstacle[] = [];
+  if (navigator.onLine === false) obstacles.push("offline");
+  if (isPageHidden()) obstacles.push("background");
+  return obstacles;
+}
+
+/** Such as "code=1006; background". */
+function closeDetail({ code, reason }: CloseEvent): string {
+  const cause = code ? [`code=${code}${reason ? ` reason=${reason}` : ""}`] : [];
+  return [...cause, ...currentObstacles()].join("; ");
+}

@@ -1,0 +1,52 @@
+import { getPageId } from "../../core/platform/identity/client-ids";
+import { isNativePlatform } from "../../core/platform/shells/native-shell";
+import { hasBroadcastChannel, hasWebLocks } from "../../core/platform/tab-probes";
+import { requeueSendingOnDisconnect, withConnectionStatus } from "./connection-state";
+import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
+import { GatewayClient } from "./gateway-client";
+import { type InboundRoutes, routeInbound } from "./inbound-router";
+import { MultiTabGateway } from "./multi-tab-gateway";
+
+export interface GatewayConnectionOptions
+  extends InboundRoutes,
+    Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "onLogoutElsewhere"> {
+  getGatewayUrl: () => string;
+  /** Runs on every status but "connected", so possibly several times in a row. */
+  onDisconnected: () => void;
+  maybeAutoAuthOnConnected: () => void;
+}
+
+/** Builds this tab's gateway and ties it to the state. Nothing opens until `gateway.connect()`. */
+export function createGatewayConnection(options: GatewayConnectionOptions): { gateway: Gateway } {
+  const { store, onSendWritten, onSendFailed, onLogoutElsewhere } = options;
+
+  function onRole(role: GatewayRole): void {
+    const netLeader = role !== "follower";
+    if (store.get().netLeader !== netLeader) store.set({ netLeader });
+  }
+
+  function onStatus(status: ConnectionStatus): void {
+    store.set((state) => withConnectionStatus(state, status));
+    if (status.conn === "connected") {
+      options.maybeAutoAuthOnConnected();
+      return;
+    }
+    options.onDisconnected();
+    store.set(requeueSendingOnDisconnect);
+    options.scheduleSaveOutbox();
+  }
+
+  const listener: GatewayListener = {
+    onMessage: (frame) => routeInbound(frame, options),
+    onStatus,
+    onRole,
+    onSendWritten,
+    onSendFailed,
+    onLogoutElsewhere,
+  };
+  const url = options.getGatewayUrl();
+  const canShare = !isNativePlatform() && hasBroadcastChannel() && hasWebLocks();
+  const gateway = canShare ? new MultiTabGateway(url, getPageId(), listener) : new GatewayClient(url, listener);
+  onRole(gateway.getRole());
+  return { gateway };
+}

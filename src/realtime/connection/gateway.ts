@@ -1,0 +1,45 @@
+import type { ConnectionState } from "../../core/model/app-state";
+import type { GatewayMessage, Send, SendTag } from "../../core/model/frames/gateway-message";
+
+/** "solo" holds a socket of its own; a "leader" shares its socket with the "follower" tabs. */
+export type GatewayRole = "solo" | "leader" | "follower";
+
+export interface ConnectionStatus {
+  conn: ConnectionState;
+  detail?: string;
+}
+
+/** A chat message that has really been written to the socket. */
+export interface WrittenSend extends SendTag {
+  /** False when it belongs to another tab. */
+  own: boolean;
+}
+
+/** What happens on the socket. Every tab hears it in the socket's own order. */
+export interface SocketListener {
+  onMessage(frame: GatewayMessage): void;
+  onStatus(status: ConnectionStatus): void;
+  /**
+   * Acknowledgements carry no local id, so only this order ties them to their messages.
+   * In the tab that owns the socket the call comes before `send` returns.
+   */
+  onSendWritten(send: WrittenSend): void;
+}
+
+export interface GatewayListener extends SocketListener {
+  /** This tab's `send` answered true, but the leader could not write the message and has dropped it. */
+  onSendFailed(tag: SendTag): void;
+  onLogoutElsewhere(userId: string): void;
+  onRole(role: GatewayRole): void;
+}
+
+export interface Gateway {
+  /** Harmless while the socket is open or opening. */
+  connect(): void;
+  send: Send;
+  /** Tells the tabs that share the socket that the user has left, and forgets what still waits to be sent. */
+  announceLogout(userId: string): void;
+  /** Stops without reconnecting. */
+  close(): void;
+  getRole(): GatewayRole;
+}

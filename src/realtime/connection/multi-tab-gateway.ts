@@ -1,0 +1,183 @@
+import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { isPageHidden } from "../../core/platform/tab-probes";
+import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
+import { type GatewayBus, type GatewayBusMessage, openGatewayBus } from "./gateway-bus";
+import { deliverFrame } from "./inbound-frame";
+import { createSendQueue } from "./send-queue";
+import { type SocketLeader, startSocketLeader } from "./socket-leader";
+
+const LOCK_NAME = "tolvira_gateway_leader_v1";
+const FOLLOWER_QUEUE_LIMIT = 64;
+
+declare global {
+  /** For diagnostics. */
+  var __tolvira_net_role: GatewayRole | undefined;
+}
+
+/**
+ * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
+ * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
+ */
+export class MultiTabGateway implements Gateway {
+  private readonly bus: GatewayBus;
+  /** What this tab, as a follower, could not even post. */
+  private readonly unposted = createSendQueue(FOLLOWER_QUEUE_LIMIT);
+  private leader: SocketLeader | null = null;
+  private releaseLock: (() => void) | null = null;
+  private reported: ConnectionStatus | null = null;
+  private awaitingLock = false;
+  private wantConnected = false;
+  private disposed = false;
+
+  /** `pageId` must differ between all open pages, duplicated tabs included. */
+  constructor(
+    private readonly url: string,
+    private readonly pageId: string,
+    private readonly listener: GatewayListener,
+  ) {
+    this.bus = openGatewayBus(pageId, (message, from) => this.handlePost(message, from));
+    document.addEventListener("visibilitychange", this.checkVisibility);
+    window.addEventListener("pagehide", this.checkVisibility);
+    this.reportRole();
+    this.checkVisibility();
+  }
+
+  getRole(): GatewayRole {
+    return this.leader ? "leader" : "follower";
+  }
+
+  connect(): void {
+    this.wantConnected = true;
+    if (this.leader) {
+      this.leader.connect();
+      return;
+    }
+    this.bus.post({ t: "connect" });
+    this.reportStatus({ conn: "connecting" });
+    this.checkVisibility();
+  }
+
+  send(frame: OutgoingFrame, tag?: SendTag): boolean {
+    if (this.leader) return this.leader.write(frame, tag);
+    if (this.bus.post({ t: "send", payload: frame, tag })) return true;
+    this.unposted.add(frame);
+    this.askForLead();
+    return false;
+  }
+
+  announceLogout(userId: string): void {
+    this.clearQueues();
+    this.bus.post({ t: "logout", userId });
+  }
+
+  close(): void {
+    this.wantConnected = false;
+    this.disposed = true;
+    this.giveUpLead();
+    this.bus.close();
+    document.removeEventListener("visibilitychange", this.checkVisibility);
+    window.removeEventListener("pagehide", this.checkVisibility);
+  }
+
+  private readonly checkVisibility = (): void => {
+    if (isPageHidden()) this.giveUpLead();
+    else this.askForLead();
+  };
+
+  private mayLead(): boolean {
+    return !this.disposed && !this.leader && !isPageHidden();
+  }
+
+  private askForLead(): void {
+    if (this.awaitingLock || !this.mayLead()) return;
+    this.awaitingLock = true;
+    navigator.locks
+      .request(LOCK_NAME, () => this.holdLock())
+      .catch(() => {
+        // The next change of visibility, or the next failed post, asks again.
+        this.awaitingLock = false;
+      });
+  }
+
+  /** The lock is this tab's until the answer settles. */
+  private holdLock(): Promise<void> | undefined {
+    this.awaitingLock = false;
+    // The wait may have been long.
+    if (!this.mayLead()) return undefined;
+    const held = new Promise<void>((release) => {
+      this.releaseLock = release;
+    });
+    this.takeLead();
+    return held;
+  }
+
+  private takeLead(): void {
+    const { url, pageId, bus } = this;
+    const listener = { ...this.listener, onStatus: (status: ConnectionStatus) => this.reportStatus(status) };
+    const leader = startSocketLeader({ url, pageId, bus, listener });
+    this.leader = leader;
+    this.reportRole();
+    if (this.wantConnected) leader.connect();
+    for (const frame of this.unposted.takeAll()) leader.write(frame);
+  }
+
+  private giveUpLead(): void {
+    const { leader } = this;
+    if (!leader) return;
+    // The lock passes on only after this turn, so the others hear of the handoff before the next leader speaks.
+    this.releaseLock?.();
+    leader.resign();
+    this.leader = null;
+    this.reportRole();
+  }
+
+  private handlePost(message: GatewayBusMessage, from: string): void {
+    switch (message.t) {
+      case "hello":
+      case "status":
+        if (!this.leader) this.followStatus(message);
+        break;
+      case "msg":
+        deliverFrame(message.msg, this.listener.onMessage);
+        break;
+      case "written":
+        this.listener.onSendWritten({ ...message.tag, own: message.sender === this.pageId });
+        break;
+      case "unwritten":
+        if (message.sender === this.pageId) this.listener.onSendFailed(message.tag);
+        break;
+      case "connect":
+        this.leader?.connect();
+        this.leader?.postStatus();
+        break;
+      case "send":
+        this.leader?.write(message.payload, message.tag, from);
+        break;
+      case "logout":
+        this.clearQueues();
+        this.listener.onLogoutElsewhere(message.userId);
+        break;
+    }
+  }
+
+  private followStatus({ conn, detail }: ConnectionStatus): void {
+    // A heartbeat mostly repeats itself; reporting it again would wipe whatever the status line says by now.
+    if (conn !== this.reported?.conn || detail !== this.reported.detail) this.reportStatus({ conn, detail });
+    if (this.wantConnected) this.unposted.flush((payload) => this.bus.post({ t: "send", payload }));
+  }
+
+  private clearQueues(): void {
+    this.unposted.clear();
+    this.leader?.clearQueue();
+  }
+
+  private reportStatus(status: ConnectionStatus): void {
+    this.reported = status;
+    this.listener.onStatus(status);
+  }
+
+  private reportRole(): void {
+    globalThis.__tolvira_net_role = this.getRole();
+    this.listener.onRole(this.getRole());
+  }
+}

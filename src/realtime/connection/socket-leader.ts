@@ -1,0 +1,74 @@
+import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import type { ConnectionStatus, SocketListener } from "./gateway";
+import type { GatewayBus } from "./gateway-bus";
+import { GatewayClient } from "./gateway-client";
+import { createSendQueue } from "./send-queue";
+
+const HEARTBEAT_MS = 2000;
+const QUEUE_LIMIT = 128;
+
+interface LeaderOptions {
+  url: string;
+  pageId: string;
+  bus: GatewayBus;
+  listener: SocketListener;
+}
+
+/**
+ * One term of a tab as the owner of the socket. Each event goes on the bus before this tab reacts to it:
+ * a reaction may write to the socket, and the followers must hear of the two in the order they happened.
+ */
+export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions) {
+  const queue = createSendQueue(QUEUE_LIMIT);
+  let status: ConnectionStatus = { conn: "connecting" };
+  let resigned = false;
+
+  const client = new GatewayClient(url, {
+    onMessage(msg) {
+      if (resigned) return;
+      bus.post({ t: "msg", msg });
+      listener.onMessage(msg);
+    },
+    onStatus(next) {
+      // The socket reports its close some time after the term has ended, perhaps in the middle of the next.
+      if (resigned) return;
+      report(next);
+      if (next.conn === "connected") queue.flush((frame) => client.send(frame));
+    },
+    onSendWritten: listener.onSendWritten,
+  });
+
+  const postStatus = () => bus.post({ t: "status", ...status });
+  const postHello = () => bus.post({ t: "hello", ...status });
+  const heartbeat = setInterval(postHello, HEARTBEAT_MS);
+  postStatus();
+  postHello();
+
+  function report(next: ConnectionStatus): void {
+    status = next;
+    postStatus();
+    listener.onStatus(next);
+  }
+
+  /** Writes a frame of the tab `sender`. Apart from chat messages, a refused frame waits for the next connection. */
+  function write(frame: OutgoingFrame, tag?: SendTag, sender = pageId): boolean {
+    const written = client.send(frame);
+    if (!written) queue.add(frame);
+    if (!tag) return written;
+
+    bus.post({ t: written ? "written" : "unwritten", tag, sender });
+    if (written) listener.onSendWritten({ ...tag, own: sender === pageId });
+    return written;
+  }
+
+  function resign(): void {
+    resigned = true;
+    clearInterval(heartbeat);
+    client.close();
+    report({ conn: "disconnected", detail: "handoff" });
+  }
+
+  return { connect: () => client.connect(), write, postStatus, clearQueue: queue.clear, resign };
+}
+
+export type SocketLeader = ReturnType<typeof startSocketLeader>;

@@ -1,0 +1,126 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { ModalState } from "../../../core/model/dialogs/modal-state";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { withAuthModal } from "../../../core/model/state/dialogs";
+import { getPushPermission } from "../../../core/platform/device/push-support";
+import { getClientMeta } from "../../../core/platform/identity/client-meta";
+import { loadRememberedUserId, saveRememberedUserId } from "../../../core/platform/identity/remembered-user";
+import { blockSessionResume, clearSessionResumeBlock } from "../../../core/platform/identity/resume-block";
+import { dropSessionToken, getSessionToken, setSessionToken } from "../../../core/platform/identity/session-token";
+import { asText } from "../../../core/readers";
+import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
+import { loadLastReadForUser } from "../../../persistence/stores/last-read";
+import { CONNECTION_TEXTS } from "../../connection/connection-state";
+import { withSessionEnded } from "../../sign-in/signed-out-state";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+
+const RATE_LIMITED = "Слишком много попыток. Попробуйте позже.";
+
+const AUTH_FAIL_TEXTS = new Map([
+  ["no_such_user", "Пользователь не найден"],
+  ["bad_id_format", "Неверный формат ID/@логина"],
+  ["bad_password", "Неверный пароль"],
+  ["rate_limited", RATE_LIMITED],
+]);
+
+const REGISTER_FAIL_TEXTS = new Map([
+  ["empty_password", "Введите пароль для регистрации"],
+  ["password_too_short", "Пароль слишком короткий"],
+  ["password_too_long", "Пароль слишком длинный"],
+  ["rate_limited", RATE_LIMITED],
+]);
+
+const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
+const SIGN_IN_DIALOGS = new Set<ModalState["kind"]>(["auth", "welcome", "logout"]);
+
+export const authHandlers = {
+  welcome(frame, { state, patch }) {
+    patch({
+      serverVersion: asText(frame.server_version) || state.serverVersion,
+      status: CONNECTION_TEXTS.connected,
+      pwaPushPermission: getPushPermission(),
+      pwaPushPublicKey: asText(frame.pwa_push_public_key) || state.pwaPushPublicKey,
+    });
+  },
+
+  auth_ok(frame, context) {
+    const selfId = asText(frame.id) || context.state.selfId;
+    signIn(frame, context, {
+      selfId,
+      status: "Вы снова в Толвире.",
+      ...(selfId && { lastRead: loadLastReadForUser(selfId) }),
+    });
+  },
+
+  register_ok(frame, context) {
+    signIn(frame, context, { selfId: asText(frame.id) || null, status: "Аккаунт создан. Добро пожаловать." });
+  },
+
+  auth_fail(frame, context) {
+    const reason = asText(frame.reason);
+    if (DEAD_SESSION_REASONS.has(reason)) {
+      dropDeadSession(context);
+      return;
+    }
+    const status = AUTH_FAIL_TEXTS.get(reason) ?? "Не удалось выполнить вход";
+    context.patch((state) =>
+      state.modal?.kind === "auth" ? withAuthModal(state, { status, message: status }) : { ...state, status },
+    );
+  },
+
+  register_fail(frame, { patch }) {
+    const status = REGISTER_FAIL_TEXTS.get(asText(frame.reason)) ?? "Регистрация не удалась";
+    patch((state) => withAuthModal(state, { status, message: status }));
+  },
+
+  session_replaced(_, { patch }) {
+    blockSessionResume();
+    patch((state) => ({
+      ...withSessionEnded(state, loadRememberedUserId()),
+      authed: false,
+      status: "Эта сессия уже активна в другом окне. Чтобы продолжить здесь, войдите ещё раз.",
+    }));
+  },
+} satisfies FrameHandlers;
+
+function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppState, "selfId" | "status">): void {
+  const { selfId } = account;
+  const formerId = context.state.selfId;
+  // Left in place, the former user's chats would be saved, and their outbox sent, under the new id.
+  if (formerId && formerId !== selfId) context.resetAccount();
+
+  const session = asText(frame.session);
+  if (selfId) saveRememberedUserId(selfId);
+  setSessionToken(session || getSessionToken());
+  clearSessionResumeBlock();
+
+  // Every reconnect ends here, so it must not close a running call or a half-filled dialog.
+  const resumed = formerId !== null && formerId === selfId;
+  context.patch((state) => ({
+    ...state,
+    ...account,
+    authed: true,
+    authRememberedId: selfId ?? state.authRememberedId,
+    authMode: session ? "auto" : state.authMode,
+    modal: resumed && state.modal && !SIGN_IN_DIALOGS.has(state.modal.kind) ? state.modal : null,
+  }));
+
+  if (context.state.netLeader) introduceClient(context);
+}
+
+function introduceClient({ state, send }: FrameContext): void {
+  send({ type: "client_info", client: "web", version: state.clientVersion, ...getClientMeta() });
+  send({ type: "group_list" });
+  send({ type: "board_list" });
+  send({ type: "profile_get" });
+}
+
+function dropDeadSession({ state: { selfId }, patch }: FrameContext): void {
+  if (selfId) void clearServiceWorkerOutbox(selfId);
+  dropSessionToken();
+  patch((state) => ({
+    ...withSessionEnded(state, loadRememberedUserId()),
+    modal: null,
+    status: "Сохранённая сессия больше не действует. Войдите снова, чтобы продолжить.",
+  }));
+}

@@ -1,0 +1,58 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
+import { ensureWorkerRegistration } from "../../../core/platform/service-worker/registration";
+import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-events";
+import { isAndroidShell } from "../../../core/platform/shells/native-shell";
+import { parseBuildId } from "../../../core/platform/updates/build-id";
+import { isServiceWorkerUsable } from "../../../core/platform/updates/service-worker-support";
+import { asText } from "../../../core/readers";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+
+export const updateHandlers = {
+  update_required(frame, context) {
+    const latest = asText(frame.latest);
+    if (!latest) return;
+    // No shell has a usable service worker, so the Android app always gets the dialog.
+    if (isServiceWorkerUsable()) {
+      updateThroughWorker(latest, context);
+      return;
+    }
+    const notice = isAndroidShell() ? androidNotice(frame, latest) : reloadNotice(latest);
+    if (notice.updateLatest === context.state.updateDismissedLatest) return;
+    context.patch((state) => withUpdateDialog({ ...state, ...notice }));
+  },
+} satisfies FrameHandlers;
+
+function androidNotice(frame: GatewayMessage, latest: string) {
+  const versionName = asText(frame.latest_android_version_name);
+  const version = versionName || parseBuildId(latest).version || latest;
+  return {
+    updateLatest: versionName || latest,
+    status: `Доступно обновление Android-приложения до v${version}. Нужно обновиться.`,
+  };
+}
+
+function reloadNotice(latest: string) {
+  const hint = isMobileLikeUi() ? "" : " (Ctrl+U — применить)";
+  return { updateLatest: latest, status: `Доступно обновление до v${latest}${hint}` };
+}
+
+/** A call lives only in its dialog; replacing that would cut the call off. */
+function withUpdateDialog(state: AppState): AppState {
+  return state.modal?.kind === "call" ? state : { ...state, modal: { kind: "update" } };
+}
+
+function updateThroughWorker(latest: string, { state, patch }: FrameContext): void {
+  if (state.updateLatest !== latest) {
+    patch({ updateLatest: latest, status: "Доступно обновление веб-клиента (применится автоматически)" });
+  }
+  dispatchPwaEvent("tolvira:pwa-build", { buildId: latest });
+
+  const status = "Service Worker не зарегистрирован. Перезапустите приложение.";
+  void ensureWorkerRegistration().then(
+    // A failed check is made up for by the worker's regular polling.
+    (registration) => registration.update().catch(() => undefined),
+    () => patch((current) => withUpdateDialog({ ...current, status })),
+  );
+}

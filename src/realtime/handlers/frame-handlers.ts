@@ -1,0 +1,22 @@
+import type { AppState } from "../../core/model/app-state";
+import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import type { StateUpdate } from "../../core/store";
+
+/** What the handlers need of the rest of the client. */
+export interface FrameServices {
+  send: Send;
+  /** Saves and then forgets everything of the signed-in user, as a logout does, but tells nobody. */
+  resetAccount: () => void;
+}
+
+export interface FrameContext extends FrameServices {
+  /** The state just before the frame. It does not see the handler's own changes; only an updater does. */
+  state: AppState;
+  /** One `set` of the store: every subscriber runs before it returns. */
+  patch: (update: StateUpdate) => void;
+}
+
+export type FrameHandler = (frame: GatewayMessage, context: FrameContext) => void;
+
+/** A group of handlers by frame type. */
+export type FrameHandlers = Record<string, FrameHandler>;

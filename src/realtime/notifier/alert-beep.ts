@@ -1,0 +1,56 @@
+const TONES = {
+  message: { hertz: 880, seconds: 0.08 },
+  invite: { hertz: 740, seconds: 0.08 },
+  auth: { hertz: 660, seconds: 0.08 },
+  system: { hertz: 520, seconds: 0.06 },
+};
+
+// An exponential ramp can neither start nor end at zero.
+const SILENT_GAIN = 0.0001;
+const PEAK_GAIN = 0.12;
+const RAMP_SECONDS = 0.01;
+
+export type AlertKind = keyof typeof TONES;
+
+let sharedContext: AudioContext | undefined;
+
+/** Null where there is no audio output, or while the browser keeps it suspended. */
+async function runningContext(): Promise<AudioContext | null> {
+  try {
+    sharedContext ??= new AudioContext();
+    if (sharedContext.state !== "running") await sharedContext.resume();
+  } catch {
+    // Only the context's own state says whether it can sound.
+  }
+  return sharedContext?.state === "running" ? sharedContext : null;
+}
+
+export async function playAlertBeep(kind: AlertKind = "message"): Promise<void> {
+  const context = await runningContext();
+  if (!context) return;
+  const { hertz, seconds } = TONES[kind];
+  const start = context.currentTime;
+
+  const volume = context.createGain();
+  volume.gain.setValueAtTime(SILENT_GAIN, start);
+  volume.gain.exponentialRampToValueAtTime(PEAK_GAIN, start + RAMP_SECONDS);
+  volume.gain.exponentialRampToValueAtTime(SILENT_GAIN, start + seconds);
+  volume.connect(context.destination);
+
+  const oscillator = context.createOscillator();
+  oscillator.frequency.value = hertz;
+  oscillator.connect(volume);
+  oscillator.start(start);
+  oscillator.stop(start + seconds + RAMP_SECONDS);
+}
+
+function unlockAudio(): void {
+  void runningContext();
+}
+
+/** Browsers let audio start only inside a user's gesture; the first one is used so that later beeps may sound. */
+export function installAudioUnlock(): void {
+  for (const name of ["pointerdown", "touchstart", "keydown"]) {
+    window.addEventListener(name, unlockAudio, { capture: true, once: true, passive: true });
+  }
+}

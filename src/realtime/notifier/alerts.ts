@@ -1,0 +1,29 @@
+import type { AppState } from "../../core/model/app-state";
+import { getPushPermission } from "../../core/platform/device/push-support";
+import { type AlertKind, playAlertBeep } from "./alert-beep";
+import { getLazyTabNotifier } from "./lazy-tab-notifier";
+
+// The notifier is always asked last: its "yes" uses the event up for all tabs.
+
+/** The notification is silent; the sound, if any, is `playAlertSound`'s, with the same key. */
+export function showSystemNotification(state: AppState, key: string, title: string, body: string, tag: string): void {
+  if (!state.notifyInAppEnabled || getPushPermission() !== "granted") return;
+  if (!getLazyTabNotifier().shouldShowSystemNotification(key)) return;
+  try {
+    new Notification(title, { body, tag, silent: true });
+  } catch {
+    // Mobile browsers let only a service worker show one.
+  }
+}
+
+/** An event is `unattended` when the page is hidden or its conversation is not the open one. */
+export function playAlertSound(state: AppState, kind: AlertKind, key: string, unattended: boolean): void {
+  if (unattended && state.notifySoundEnabled && getLazyTabNotifier().shouldPlaySound(key)) void playAlertBeep(kind);
+}
+
+/** How an alert names a user: by display name, else by handle, else by id. */
+export function peerDisplayName(state: AppState, userId: string): string {
+  const profile = state.profiles[userId];
+  const handle = profile?.handle?.trim();
+  return profile?.display_name?.trim() || (handle ? handle.replace(/^@?/, "@") : userId);
+}

@@ -1,0 +1,110 @@
+import type { Send } from "../../core/model/frames/gateway-message";
+import { withAuthModal } from "../../core/model/state/dialogs";
+import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
+import {
+  canUnlockSessionWithTouchId,
+  getSessionToken,
+  hasTouchIdSession,
+  unlockSessionWithTouchId,
+} from "../../core/platform/identity/session-token";
+import type { Store } from "../../core/store";
+import { signInModeFor } from "./signed-out-state";
+
+interface AuthOptions {
+  store: Store;
+  send: Send;
+}
+
+export function createAuthFeature({ store, send }: AuthOptions) {
+  /** A session is offered once per connection. */
+  let autoAuthAttempted = false;
+
+  function resetAutoAuthAttempt(): void {
+    autoAuthAttempted = false;
+  }
+
+  function resume(session: string): void {
+    autoAuthAttempted = true;
+    send({ type: "auth", session });
+  }
+
+  function askToSignIn(status: string): void {
+    store.set({ authMode: signInModeFor(store.get().authRememberedId), status });
+  }
+
+  /** A follower never resumes by itself: the leader's answer reaches it over the bus. */
+  function maybeAutoAuthOnConnected(): void {
+    const { netLeader, authed, authRememberedId } = store.get();
+    if (!netLeader || authed) return;
+
+    const token = getSessionToken();
+    if (!token) {
+      askToSignIn(
+        authRememberedId
+          ? "Соединение установлено. Введите пароль, чтобы продолжить вход."
+          : "Соединение установлено. Можно войти в существующий аккаунт или создать новый.",
+      );
+      void maybeOfferTouchId();
+    } else if (isSessionResumeBlocked()) {
+      askToSignIn("Сессия уже используется в другом окне. Чтобы продолжить здесь, подтвердите вход ещё раз.");
+    } else if (!autoAuthAttempted) {
+      store.set({ status: "Пробуем восстановить сохранённую сессию…" });
+      resume(token);
+    }
+  }
+
+  async function maybeOfferTouchId(): Promise<void> {
+    if (!canUnlockSessionWithTouchId() || !(await hasTouchIdSession())) return;
+    const { authed, conn } = store.get();
+    if (!authed && conn === "connected") askToSignIn("Соединение установлено. Можно войти по Touch ID или паролю.");
+  }
+
+  function requireConnection(): boolean {
+    const connected = store.get().conn === "connected";
+    if (!connected) store.set({ status: "Нет соединения с сервером" });
+    return connected;
+  }
+
+  function warn(message: string): void {
+    store.set((state) => withAuthModal(state, { message }));
+  }
+
+  function authLoginFromDom(): void {
+    if (!requireConnection()) return;
+    const id = fieldValue("auth-id").trim();
+    const password = fieldValue("auth-pw");
+    if (!id) warn("Введите ID");
+    else if (!password) warn("Введите пароль");
+    else send({ type: "auth", id, password });
+  }
+
+  function authRegisterFromDom(): void {
+    if (!requireConnection()) return;
+    const password = fieldValue("auth-pw1");
+    if (!password) warn("Введите пароль для регистрации");
+    else if (password !== fieldValue("auth-pw2")) warn("Пароли не совпадают");
+    else send({ type: "register", password });
+  }
+
+  async function authTouchIdFromDom(): Promise<void> {
+    if (!requireConnection()) return;
+    if (!canUnlockSessionWithTouchId()) {
+      warn("Touch ID доступен только в desktop-приложении на macOS.");
+      return;
+    }
+    store.set({ status: "Подтвердите Touch ID, чтобы открыть сохранённую сессию…" });
+    const token = await unlockSessionWithTouchId();
+    if (token) resume(token);
+    else warn("Не удалось войти по Touch ID. Используйте пароль.");
+  }
+
+  return { resetAutoAuthAttempt, maybeAutoAuthOnConnected, authLoginFromDom, authRegisterFromDom, authTouchIdFromDom };
+}
+
+export type AuthFeature = ReturnType<typeof createAuthFeature>;
+
+/** Passwords go from their fields to the socket without ever passing through the state. */
+function fieldValue(id: string): string {
+  const field = document.getElementById(id);
+  return field instanceof HTMLInputElement ? field.value : "";
+}

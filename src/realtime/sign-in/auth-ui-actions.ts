@@ -1,0 +1,54 @@
+import type { AppActions } from "../../core/model/app-actions";
+import { withAuthModal, withModalClosed } from "../../core/model/state/dialogs";
+import { forgetUserAndSession } from "../../core/platform/identity/remembered-user";
+import { openSystemUrl } from "../../core/platform/network/open-url";
+import { buildAndroidApkUrl } from "../../core/platform/shells/android-apk";
+import { isAndroidShell } from "../../core/platform/shells/native-shell";
+import type { Store } from "../../core/store";
+import type { AuthFeature } from "./auth-feature";
+import { signInModeFor } from "./signed-out-state";
+
+interface AuthUiOptions {
+  store: Store;
+  authFeature: AuthFeature;
+  logout: () => void;
+  forceUpdateReload: (reason: string) => void;
+  applyPwaUpdateNow: () => void;
+}
+
+/** What the buttons of the sign-in, welcome, logout and update screens do. */
+export function createAuthUiActions({
+  store,
+  authFeature,
+  logout,
+  forceUpdateReload,
+  applyPwaUpdateNow,
+}: AuthUiOptions) {
+  function onAuthUseDifferentAccount(): void {
+    forgetUserAndSession();
+    const status = "Введите ID или @логин, чтобы войти в другой аккаунт.";
+    store.set((state) => withAuthModal({ ...state, authRememberedId: null }, { mode: "login", status }));
+  }
+
+  function onReloadUpdate(): void {
+    if (!isAndroidShell()) {
+      forceUpdateReload("update_required");
+      return;
+    }
+    store.set({ modal: null, status: "Скачайте обновлённый Android APK и установите его поверх текущей версии." });
+    openSystemUrl(buildAndroidApkUrl());
+  }
+
+  return {
+    onAuthOpen: () => store.set((state) => withAuthModal(state, { mode: signInModeFor(state.authRememberedId) })),
+    onAuthModeChange: (mode) => store.set((state) => withAuthModal(state, { mode })),
+    onAuthUseDifferentAccount,
+    onAuthLogin: authFeature.authLoginFromDom,
+    onAuthRegister: authFeature.authRegisterFromDom,
+    onAuthTouchId: () => void authFeature.authTouchIdFromDom(),
+    onAuthLogout: logout,
+    onDismissUpdate: () => store.set((state) => withModalClosed(state, { dismissUpdate: true })),
+    onReloadUpdate,
+    onApplyPwaUpdate: applyPwaUpdateNow,
+  } satisfies Partial<AppActions>;
+}

@@ -1,0 +1,75 @@
+import type { AppState } from "../../core/model/app-state";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { saveRememberedUserId } from "../../core/platform/identity/remembered-user";
+import { dropSessionToken, getSessionToken } from "../../core/platform/identity/session-token";
+import { releaseObjectUrl } from "../../core/platform/object-urls";
+import type { Store } from "../../core/store";
+import { clearServiceWorkerOutbox } from "../../persistence/outbox/worker-copy";
+import { withUserLoggedOut } from "./signed-out-state";
+
+type Steps = Record<string, () => void>;
+
+interface LogoutOptions {
+  store: Store;
+  send: Send;
+  announceLogout: (userId: string) => void;
+  reconnectGateway: () => void;
+  // What the other features must do, each group in the order of its keys.
+  /** Write what still waits for a debounce, while the state is whole. */
+  saves: Steps;
+  /** Stop work and forget private memory, before the state is emptied. */
+  resets: Steps;
+  /** Would be undone at once if the user were still in the state. */
+  lateResets: Steps;
+}
+
+export function createLogoutFeature(options: LogoutOptions) {
+  const { store, send, announceLogout, reconnectGateway, saves, resets, lateResets } = options;
+
+  function forgetUser(): void {
+    const { selfId } = store.get();
+    if (selfId) {
+      saveRememberedUserId(selfId);
+      void clearServiceWorkerOutbox(selfId);
+    }
+    dropSessionToken();
+    run(resets);
+    for (const url of objectUrlsOf(store.get())) releaseObjectUrl(url);
+    store.set(withUserLoggedOut);
+    run(lateResets);
+  }
+
+  /** The socket stays open, signed out. */
+  function logout(): void {
+    run(saves);
+    const { conn, authed, selfId } = store.get();
+    const session = getSessionToken();
+    if (conn === "connected" && authed) send({ type: "logout", ...(session && { session }) });
+    if (selfId) announceLogout(selfId);
+    forgetUser();
+    reconnectGateway();
+  }
+
+  /** A logout in this tab alone, of which neither the server nor the other tabs are told. */
+  function resetAccount(): void {
+    run(saves);
+    forgetUser();
+  }
+
+  function onLogoutElsewhere(userId: string): void {
+    if (userId === store.get().selfId) resetAccount();
+  }
+
+  return { logout, resetAccount, onLogoutElsewhere };
+}
+
+export type LogoutFeature = ReturnType<typeof createLogoutFeature>;
+
+function run(steps: Steps): void {
+  for (const step of Object.values(steps)) step();
+}
+
+function objectUrlsOf({ fileTransfers, fileThumbs, modal }: AppState) {
+  const owners = [...fileTransfers, ...Object.values(fileThumbs)];
+  return [...owners.map((owner) => owner.url), ...(modal?.kind === "file_send" ? modal.previewUrls : [])];
+}

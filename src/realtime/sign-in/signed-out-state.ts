@@ -1,0 +1,46 @@
+import type { AppState, AuthMode } from "../../core/model/app-state";
+import { createBlankState } from "../../core/model/state/blank-state";
+import { resetNavigation } from "../../core/model/state/navigation";
+import { resetSidebarState } from "../../core/model/state/sidebar";
+import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
+
+export function signInModeFor(rememberedId: string | null): AuthMode {
+  return rememberedId ? "login" : "register";
+}
+
+/** The server has ended the session. The chats and the outbox stay: the same user may well come back. */
+export function withSessionEnded(state: AppState, rememberedId: string | null): AppState {
+  return {
+    ...resetSidebarState(resetNavigation(state)),
+    rosterSync: EMPTY_ROSTER_SYNC,
+    profileSync: {},
+    sessionDevices: [],
+    sessionDevicesStatus: null,
+    authMode: signInModeFor(rememberedId),
+  };
+}
+
+/** Names what stays rather than what goes, so that a field added later cannot leak to the next account. */
+export function withUserLoggedOut(state: AppState): AppState {
+  const rememberedId = state.selfId ?? state.authRememberedId;
+  return {
+    ...state,
+    ...createBlankState(),
+    conn: state.conn,
+    netLeader: state.netLeader,
+    serverVersion: state.serverVersion,
+    presenceTick: state.presenceTick,
+    avatarsRev: state.avatarsRev,
+    updateLatest: state.updateLatest,
+    updateDismissedLatest: state.updateDismissedLatest,
+    pwaUpdateAvailable: state.pwaUpdateAvailable,
+    pwaPushSubscribed: state.pwaPushSubscribed,
+    pwaPushPublicKey: state.pwaPushPublicKey,
+    pwaPushStatus: state.pwaPushStatus,
+
+    modal: { kind: "logout" },
+    authMode: signInModeFor(rememberedId),
+    authRememberedId: rememberedId,
+    status: "Вы вышли из аккаунта. Можно быстро вернуться или выбрать другой аккаунт.",
+  };
+}
