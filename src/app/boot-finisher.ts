@@ -1,3 +1,5 @@
+import { autosizeInput } from "../core/dom/autosize-input";
+import { installEditingInputRestore } from "../features/composer/editing-input-restore";
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
@@ -15,7 +17,12 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
 
   unwired("applyRestartState, setReloadFlush")();
   installStoreSyncWatchers(app);
-  unwired("installEditingInputRestore")();
+  installEditingInputRestore({
+    store,
+    input: layout.input,
+    autosizeInput,
+    scheduleBoardEditorPreview: unwired("scheduleBoardEditorPreview"),
+  });
   installStoreRenderLoop(app, renderApp);
   unwired("installHistoryCacheAutosave")();
   redraw();

@@ -1,6 +1,7 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
+import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
@@ -23,6 +24,7 @@ export interface Features {
   tabNotifier: TabNotifier;
 
   // History, the outbox and local state
+  avatarFeature: AvatarFeature;
 
   // Files
 

@@ -4,6 +4,7 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
+import { wireAvatars } from "./wiring/avatars";
 import { wireConnection } from "./wiring/connection";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wirePage } from "./wiring/page";
@@ -16,6 +17,7 @@ export function mountApp(root: HTMLElement): void {
   wirePage(app);
   wireConnection(app);
   wireInstalledApp(app);
+  wireAvatars(app);
 
   finishAppBoot(app, root);
   app.features.pwaFeatures.startDeferredBoot();
