@@ -30,7 +30,7 @@ function buildToolbar() {
     { class: "board-editor-toolbar", role: "toolbar", "aria-label": "Форматирование новости" },
     [
       ...FORMAT_TOOLS.map(([tool, title, glyph]) =>
-        editorButton("board-editor-tool", `board-tool-${tool}`, glyph, { title }),
+        editorButton("btn-icon board-editor-tool", `board-tool-${tool}`, glyph, { title, "aria-label": title }),
       ),
       buildElement("span", { class: "board-editor-sep", "aria-hidden": "true" }),
       ...SECTION_TOOLS.map(([kind, title]) =>

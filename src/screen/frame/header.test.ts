@@ -1,0 +1,73 @@
+import { expect, test, vi } from "vitest";
+import { buildElement } from "../../core/dom/build-element";
+import { createAppLayout } from "../../core/layout/app-layout";
+import type { AppState } from "../../core/model/app-state";
+import { signedInState } from "../../testing/app-store";
+import { renderFooterNav } from "./footer-nav";
+import { renderHeader } from "./header";
+
+function mount() {
+  const root = buildElement("div");
+  const layout = createAppLayout(root, { iosStandalone: false });
+  const all = (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)];
+
+  function draw(overrides: Partial<AppState>) {
+    const state = signedInState(overrides);
+    renderHeader(layout, state);
+    renderFooterNav(layout.footer, state);
+  }
+
+  return { layout, draw, all, texts: (selector: string) => all(selector).map((element) => element.textContent) };
+}
+
+const CALLS = ["call-start-audio", "call-start-video"];
+
+test.each<[string, Partial<AppState>, string[]]>([
+  ["Чат", { selected: null }, ["sidebar-toggle"]],
+  ["Чат с: 42", { selected: { kind: "dm", id: "42" } }, ["chat-back", ...CALLS, "chat-topbar-menu"]],
+  ["Доска: b-1", { selected: { kind: "board", id: "b-1" } }, ["chat-back", "chat-topbar-menu"]],
+  ["Чат", { modal: { kind: "update" } }, ["sidebar-toggle"]],
+  ["Чат: —", { page: "group" }, ["nav-back"]],
+  ["Контакт: 42", { page: "user", userViewId: "42" }, ["nav-back"]],
+  ["Сессии", { page: "sessions" }, ["nav-back"]],
+  ["Чат", { selected: null, authed: false, authMode: "login" }, ["sidebar-toggle", "auth-open"]],
+])("the header reads «%s» with the controls that fit (%#)", (title, state, actions) => {
+  const { draw, all, texts } = mount();
+  draw({});
+  draw(state);
+  expect(texts(".hdr-title")).toEqual([title]);
+  expect(all(".hdr [data-action]").map(({ dataset }) => dataset.action)).toEqual(actions);
+});
+
+test("a toast offers two actions at most, and never its dismissal", () => {
+  const { draw, texts } = mount();
+  const actions = ["dismiss", "a", "b", "c"].map((id) => ({ id, label: id }));
+  draw({ toast: { message: "Удалено", kind: "info", actions } });
+  expect(texts(".hdr-status-action")).toEqual(["a", "b"]);
+  draw({ toast: null });
+  expect(texts(".hdr-status-actions")).toEqual([]);
+});
+
+test("a render between press and release replaces no button", () => {
+  const { draw, all, texts } = mount();
+  const toast = { message: "Удалено", kind: "info" as const, actions: [{ id: "undo", label: "Отмена" }] };
+  draw({ toast });
+  const before = all("button");
+  draw({ toast, status: "Нет соединения", conn: "disconnected" });
+  expect(all("button").filter((button) => !before.includes(button))).toEqual([]);
+  expect(all(".hdr-action[disabled]").map(({ dataset }) => dataset.action)).toEqual(CALLS);
+  expect(texts(".hdr-status")).toEqual(["Нет соединения"]);
+});
+
+test("the key strip and the tab bar follow the state, and go on a touch device", () => {
+  const { layout, draw, texts } = mount();
+  draw({ page: "sessions" });
+  expect(texts('.footer-tab[aria-selected="true"]')).toEqual(["Профиль"]);
+  draw({ authed: false });
+  expect(texts('[data-key="F10"]')).toEqual(["F10зайти"]);
+
+  vi.stubGlobal("matchMedia", () => ({ matches: true }));
+  draw({ authed: false });
+  expect(texts(".hotkeys > *, .footer > *")).toEqual([]);
+  expect(layout.footer.className).toContain("hidden");
+});
