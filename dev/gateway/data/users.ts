@@ -1,11 +1,10 @@
 import { randomInt } from "node:crypto";
+import { formatIdDigitGroups } from "../../../src/core/format/id-digits";
 import type { Database, User } from "./records";
 
 /** Nine digits in three groups, the way the sign-in form writes them. */
-const groupDigits = (digits: string) => digits.replace(/(\d{3})(?=\d)/g, "$1-");
-
 function unusedUserId(db: Database): string {
-  const id = groupDigits(String(randomInt(100_000_000, 1_000_000_000)));
+  const id = formatIdDigitGroups(String(randomInt(100_000_000, 1_000_000_000)));
   return db.users.has(id) ? unusedUserId(db) : id;
 }
 
@@ -44,7 +43,7 @@ export function handleHolder(db: Database, handle: string) {
 
 /** Finds a user by id, with or without its hyphens, or by handle. */
 export function findUser(db: Database, idOrHandle: string): User | undefined {
-  const byId = db.users.get(groupDigits(idOrHandle.replace(/[\s-]/g, "")));
+  const byId = db.users.get(formatIdDigitGroups(idOrHandle));
   const handle = parseHandle(idOrHandle);
   return byId ?? (handle ? db.users.get(handleHolder(db, handle)?.id ?? "") : undefined);
 }

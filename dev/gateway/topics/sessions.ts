@@ -1,3 +1,4 @@
+import { isIdDigitsText } from "../../../src/core/format/id-digits";
 import { asRawText, asText } from "../../../src/core/readers";
 import type { Database, Session, User } from "../data/records";
 import { hashPassword, newToken, passwordMatches, sha256 } from "../data/secrets";
@@ -79,7 +80,7 @@ export const guestHandlers = {
     const { db, client, reply } = request;
     const fail = (reason: string) => reply({ type: "auth_fail", reason });
     const login = asText(frame.id);
-    if (!/^\d[\d\s-]*$/.test(login) && !parseHandle(login)) return fail("bad_id_format");
+    if (!isIdDigitsText(login) && !parseHandle(login)) return fail("bad_id_format");
     const user = findUser(db, login);
     if (!user) return fail("no_such_user");
     if (!passwordMatches(asRawText(frame.password), user.passwordHash)) return fail("bad_password");
