@@ -1,0 +1,29 @@
+const DAY = { day: "2-digit", month: "short" } as const;
+
+// A formatter is slow to make, and start-up needs none.
+const formatters = new Map<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>();
+const DAY_WITH_YEAR = { ...DAY, year: "numeric" } as const;
+const DAY_WITH_TIME = { ...DAY, hour: "2-digit", minute: "2-digit" } as const;
+
+/** Empty for a time that no calendar holds. */
+function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
+  if (Number.isNaN(date.getTime())) return "";
+  const formatter = formatters.get(options) ?? new Intl.DateTimeFormat("ru-RU", options);
+  formatters.set(options, formatter);
+  return formatter.format(date);
+}
+
+/** Names the local calendar day of a time in seconds; empty for a time that no calendar holds. */
+export function dayKey(ts: number): string {
+  const date = new Date(ts * 1000);
+  return Number.isNaN(date.getTime()) ? "" : `${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`;
+}
+
+export function formatDayLabel(ts: number): string {
+  const date = new Date(ts * 1000);
+  return formatDate(date, date.getFullYear() === new Date().getFullYear() ? DAY : DAY_WITH_YEAR) || "—";
+}
+
+export function formatDayAndTime(timeMs: number): string {
+  return formatDate(new Date(timeMs), DAY_WITH_TIME);
+}

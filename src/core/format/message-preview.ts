@@ -1,0 +1,53 @@
+import type { ChatMessage, MessageAttachment, MessageRef } from "../model/message";
+import { fileBadge, fileBadgeKind, fileKindLabel } from "./files/file-badge";
+import { UNNAMED_FILE } from "./files/file-name";
+
+const PREVIEW_LENGTH = 180;
+
+function toOneLine(text: string): string {
+  return text.replace(/\s+/g, " ").trim();
+}
+
+/** A file sent without a caption carries a text that begins with "[file]". */
+export function captionFromText(text: string): string {
+  const caption = text.trim();
+  return caption.startsWith("[file]") ? "" : caption;
+}
+
+export function truncatePreviewText(text: string, limit = PREVIEW_LENGTH): string {
+  const trimmed = text.trim();
+  return trimmed.length <= limit ? trimmed : `${trimmed.slice(0, limit - 1)}…`;
+}
+
+export function getMessagePreviewText({ kind, text, attachment }: ChatMessage): string {
+  const line = toOneLine(text);
+  if (line) return line;
+  if (attachment?.kind !== "file") return kind === "sys" ? "Системное сообщение" : "Сообщение";
+  return `${fileBadge(attachment.name, attachment.mime).label}: ${attachment.name || UNNAMED_FILE}`;
+}
+
+export function formatSearchHistoryAttachmentLabel(attachment: MessageAttachment | undefined): string {
+  if (!attachment) return "";
+  if (attachment.kind === "action") return "Действие";
+  const word = fileKindLabel(fileBadgeKind(attachment.name, attachment.mime));
+  const name = attachment.name.trim();
+  return name ? `${word}: ${name}` : word;
+}
+
+/** One line about the message that a reply answers or a forward repeats. */
+export function formatRefPreview({ text = "", attachment }: MessageRef): string {
+  const named = attachment?.kind === "file" ? { ...attachment, name: attachment.name || UNNAMED_FILE } : attachment;
+  return captionFromText(toOneLine(text)) || formatSearchHistoryAttachmentLabel(named) || "Сообщение";
+}
+
+function messageNoun(count: number): string {
+  const units = count % 10;
+  const isTeen = Math.trunc(count / 10) % 10 === 1;
+  if (isTeen || units === 0 || units > 4) return "сообщений";
+  return units === 1 ? "сообщение" : "сообщения";
+}
+
+export function formatMessageCount(count: number): string {
+  const whole = Math.max(0, Math.trunc(count));
+  return `${whole} ${messageNoun(whole)}`;
+}
