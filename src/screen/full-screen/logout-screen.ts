@@ -10,17 +10,18 @@ import { type FullScreenView, screenPart } from "./screen-parts";
 export type LogoutActions = Pick<AppActions, "onCloseModal" | "onAuthOpen" | "onAuthUseDifferentAccount">;
 
 const CONNECTION_STATUS = /нет соединения|подключение|code=|reason=/i;
-const WAYS_BACK = "Можно войти снова или выбрать другой аккаунт.";
 
 function getLogoutSubtitle(status: string): string {
-  if (!status) return `Сессия завершена. ${WAYS_BACK}`;
-  return CONNECTION_STATUS.test(status) ? `Сессия завершена на этом устройстве. ${WAYS_BACK}` : status;
+  if (!status) return "Сессия завершена. Можно войти снова или выбрать другой аккаунт.";
+  return CONNECTION_STATUS.test(status)
+    ? "Сессия завершена на этом устройстве. Можно войти снова или выбрать другой аккаунт."
+    : status;
 }
 
 function renderNote(rememberedId: string | null): HTMLElement {
-  if (!rememberedId) return screenPart("note", "Локальная сессия очищена. Можно войти под другим аккаунтом.");
+  if (!rememberedId) return screenPart("screen-note", "Локальная сессия очищена. Можно войти под другим аккаунтом.");
   return buildElement("div", { class: "screen-note screen-account-note" }, [
-    screenPart("note-label", "Сохранённый ID"),
+    screenPart("screen-note-label", "Сохранённый ID"),
     buildElement("strong", { class: "screen-note-value" }, [rememberedId]),
   ]);
 }
@@ -35,11 +36,11 @@ export function renderLogoutScreen(actions: LogoutActions): FullScreenView {
   });
   const head = [
     renderMark("screen-logo"),
-    screenPart("brand", BRAND_NAME),
-    screenPart("chip chip", "Сессия завершена"),
-    screenPart("title", "До встречи"),
+    screenPart("screen-brand", BRAND_NAME),
+    screenPart("screen-chip chip", "Сессия завершена"),
+    screenPart("screen-title", "До встречи"),
   ];
-  const subtitle = screenPart("sub");
+  const subtitle = screenPart("screen-sub");
   const note = memoizeLast(renderNote);
   const otherAccount = buildButton("btn btn-secondary", "Другой аккаунт", actions.onAuthUseDifferentAccount);
   const buttons = buildElement("div", { class: "modal-actions modal-actions-compose" }, [

@@ -8,6 +8,6 @@ export interface FullScreenView {
   focus?(): void;
 }
 
-export function screenPart(name: string, text = ""): HTMLElement {
-  return buildElement("div", { class: `screen-${name}` }, [text]);
+export function screenPart(classes: string, text = ""): HTMLElement {
+  return buildElement("div", { class: classes }, [text]);
 }

@@ -28,8 +28,8 @@ function renderNote(mode: AuthMode, rememberedId: string | null): HTMLElement {
       ? ["Сохранённая сессия", "Если сессия действует, сразу откроем рабочее пространство."]
       : ["Сохранённый аккаунт", "После подключения покажем понятный экран входа или регистрации."];
   return buildElement("div", { class: classNames("screen-note", !rememberedId && "screen-note-soft") }, [
-    screenPart("note-label", rememberedId ? accountLabel : "Следующий шаг"),
-    screenPart("note-value", rememberedId || nextStep),
+    screenPart("screen-note-label", rememberedId ? accountLabel : "Следующий шаг"),
+    screenPart("screen-note-value", rememberedId || nextStep),
   ]);
 }
 
@@ -52,10 +52,10 @@ export function renderWelcomeScreen(): FullScreenView {
     "aria-busy": true,
   });
   const logo = buildElement("div", { class: "screen-logo-wrap", "aria-hidden": true }, [renderMark("screen-logo")]);
-  const brand = screenPart("brand", BRAND_NAME);
-  const chip = screenPart("chip chip");
-  const title = screenPart("title");
-  const subtitle = screenPart("sub");
+  const brand = screenPart("screen-brand", BRAND_NAME);
+  const chip = screenPart("screen-chip chip");
+  const title = screenPart("screen-title");
+  const subtitle = screenPart("screen-sub");
   const bar = buildElement("div", { class: "screen-bar", "aria-hidden": true });
   const note = memoizeLast(renderNote);
   const steps = memoizeLast(renderSteps);
