@@ -15,10 +15,10 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
     onOpenHistoryHit: unwired("onOpenHistoryHit"),
 
     onOpenSidebarToolsMenu: unwired("onOpenSidebarToolsMenu"),
-    onSetMobileSidebarTab: unwired("onSetMobileSidebarTab"),
-    onSetSidebarFolderId: unwired("onSetSidebarFolderId"),
-    onSetSidebarQuery: unwired("onSetSidebarQuery"),
-    onToggleSidebarArchive: unwired("onToggleSidebarArchive"),
+    onSetMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
+    onSetSidebarFolderId: features.sidebarActions.onSetSidebarFolderId,
+    onSetSidebarQuery: features.sidebarActions.onSetSidebarQuery,
+    onToggleSidebarArchive: features.sidebarActions.onToggleSidebarArchive,
 
     ...createAuthUiActions({
       store,

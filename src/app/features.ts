@@ -1,6 +1,8 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
+import type { SidebarActions } from "../features/navigation/sidebar/sidebar-actions";
+import type { SidebarOverlayFeature } from "../features/navigation/sidebar/sidebar-overlay";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
@@ -31,6 +33,8 @@ export interface Features {
   // The open chat
 
   // Navigation and the sidebar
+  sidebarOverlayFeature: SidebarOverlayFeature;
+  sidebarActions: SidebarActions;
 
   // The composer
 

@@ -8,6 +8,7 @@ import { wireAvatars } from "./wiring/avatars";
 import { wireConnection } from "./wiring/connection";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wirePage } from "./wiring/page";
+import { wireSidebar } from "./wiring/sidebar";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
 export function mountApp(root: HTMLElement): void {
@@ -18,6 +19,7 @@ export function mountApp(root: HTMLElement): void {
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);
+  wireSidebar(app);
 
   finishAppBoot(app, root);
   app.features.pwaFeatures.startDeferredBoot();

@@ -8,18 +8,16 @@ import { unwired } from "./unwired";
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppState) => void): void {
   const { store, media } = app;
+  const sidebar = app.features.sidebarOverlayFeature;
   const openChatChanged = createChangeDetector();
   let wasAuthed = store.get().authed;
 
   /** A dialog needs the room that a narrow sidebar takes; with no chat open, the sidebar is all there is to see. */
   function syncNarrowSidebar(state: AppState): void {
-    if (state.modal && state.modal.kind !== "context_menu") unwired("closeMobileSidebar")();
+    if (state.modal && state.modal.kind !== "context_menu") sidebar.closeMobileSidebar();
     if (!isMainPageWithoutModal(state) || state.selected) return;
-    if (media.mobileSidebarMq.matches) {
-      if (!unwired("isMobileSidebarOpen", true)()) unwired("setMobileSidebarOpen")(true);
-    } else if (media.floatingSidebarMq.matches && !unwired("isFloatingSidebarOpen", true)()) {
-      unwired("setFloatingSidebarOpen")(true);
-    }
+    if (media.mobileSidebarMq.matches) sidebar.setMobileSidebarOpen(true);
+    else if (media.floatingSidebarMq.matches) sidebar.setFloatingSidebarOpen(true);
   }
 
   function resumeOpenChat(state: AppState): void {
@@ -69,7 +67,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     if (unwired("maybeSyncChatSearchState", false)()) return;
     const state = store.get();
     renderApp(state);
-    unwired("syncNavOverlay")();
+    sidebar.syncNavOverlay();
 
     if (unwired("virtualHistoryFeature.maybeClampStartAtTop", false)(state)) return;
     runEffects(state);

@@ -1,0 +1,24 @@
+import { onMediaChange } from "../../core/platform/device/media-query";
+import { createSidebarActions } from "../../features/navigation/sidebar/sidebar-actions";
+import { createSidebarOverlayFeature } from "../../features/navigation/sidebar/sidebar-overlay";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+export function wireSidebar({ store, layout, media, provide, send }: AppContext): void {
+  const overlay = createSidebarOverlayFeature({
+    store,
+    layout,
+    media,
+    isChatAtEnd: unwired("shouldStickToBottom or isNearBottom of the chat host", false),
+    scrollChatToBottom: unwired("scrollChatToBottom"),
+    closeRightPanel: unwired("closeRightPanel"),
+  });
+  provide("sidebarOverlayFeature", overlay).installEventListeners();
+  provide("sidebarActions", createSidebarActions({ store, sidebarBody: layout.sidebarBody, send }));
+
+  // Turning a phone changes no state, yet it needs the other layout drawn and its drawer opened.
+  // These listeners come after the overlay's, which close the drawer of the old width.
+  const runRenderPass = () => store.set((state) => state);
+  for (const query of [media.mobileSidebarMq, media.floatingSidebarMq]) query.addEventListener("change", runRenderPass);
+  for (const mode of ["standalone", "fullscreen"]) onMediaChange(`(display-mode: ${mode})`, runRenderPass);
+}
