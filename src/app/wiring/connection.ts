@@ -101,7 +101,7 @@ function buildLogout({ store, layout, send, features }: AppContext) {
 
       clearWrittenSends: unwired("empty the order of written sends"),
 
-      onPwaPushLogout: unwired("the share, notify and push loader's onLogout"),
+      onPwaPushLogout: features.pwaFeatures.onLogout,
 
       clearPreviewAttempts: unwired("empty cachedPreviewsAttempted, cachedThumbsAttempted, previewPrefetchAttempted"),
       resetFileGet: unwired("fileGet.reset"),

@@ -1,0 +1,12 @@
+import type { Page } from "@playwright/test";
+
+/** A headless browser keeps every tab visible, so the page is told of the change as the browser would tell it. */
+export async function setTabHidden(page: Page, hidden: boolean): Promise<void> {
+  await page.evaluate((isHidden) => {
+    Object.defineProperties(document, {
+      visibilityState: { value: isHidden ? "hidden" : "visible", configurable: true },
+      hidden: { value: isHidden, configurable: true },
+    });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, hidden);
+}

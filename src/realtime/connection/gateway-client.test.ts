@@ -1,0 +1,125 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { stubSockets } from "../../testing/fake-socket";
+import { setPageHidden } from "../../testing/fake-tabs";
+import { GatewayClient } from "./gateway-client";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, "random").mockReturnValue(0.5);
+});
+
+function startClient() {
+  const sockets = stubSockets();
+  const statuses: string[] = [];
+  const listener = {
+    onMessage: vi.fn(),
+    onSendWritten: vi.fn(),
+    onStatus: ({ conn, detail }: { conn: string; detail?: string }) =>
+      statuses.push(detail ? `${conn}: ${detail}` : conn),
+  };
+  const client = new GatewayClient("ws://gateway.test/ws", listener);
+  onTestFinished(() => client.close());
+  client.connect();
+
+  function msUntilRetry(): number {
+    const droppedAt = Date.now();
+    sockets.latest().drop();
+    vi.advanceTimersToNextTimer();
+    return Date.now() - droppedAt;
+  }
+
+  return { client, sockets, statuses, listener, msUntilRetry };
+}
+
+test("failed attempts back off up to the ceiling, and only a stable connection starts over", () => {
+  const { sockets, msUntilRetry } = startClient();
+  expect(Array.from({ length: 9 }, msUntilRetry)).toEqual([400, 800, 1600, 3200, 6400, 12800, 25600, 30000, 30000]);
+
+  sockets.latest().accept();
+  vi.advanceTimersByTime(9000);
+  expect(msUntilRetry()).toBe(30000);
+
+  sockets.latest().accept();
+  vi.advanceTimersByTime(10_000);
+  expect(sockets.latest().pings).toBe(2);
+  expect(msUntilRetry()).toBe(400);
+});
+
+test("a connection that drops at once is retried no sooner than the jittered floor", () => {
+  const { sockets, msUntilRetry } = startClient();
+  vi.spyOn(Math, "random").mockReturnValue(0);
+  sockets.latest().accept();
+  vi.advanceTimersByTime(500);
+  expect(msUntilRetry()).toBe(1700);
+});
+
+test("no attempt is made while offline or hidden, and one follows as soon as that ends", () => {
+  const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  const { sockets, statuses } = startClient();
+  online.mockReturnValue(true);
+  window.dispatchEvent(new Event("online"));
+  sockets.latest().accept();
+
+  setPageHidden(true);
+  sockets.latest().drop(1001, "bye");
+  vi.advanceTimersByTime(60_000);
+  expect(sockets.all).toHaveLength(1);
+  setPageHidden(false);
+
+  expect(statuses).toEqual([
+    "disconnected: offline",
+    "connecting",
+    "connected",
+    "disconnected: code=1001 reason=bye; background",
+    "connecting",
+  ]);
+});
+
+test("the late close of a superseded socket leaves its successor alone", () => {
+  const { client, sockets, statuses } = startClient();
+  const old = sockets.latest();
+  client.close();
+  client.connect();
+  sockets.latest().accept();
+  client.connect();
+
+  old.drop();
+  vi.advanceTimersByTime(5000);
+  expect(statuses.at(-1)).toBe("connected");
+  expect(sockets.all).toHaveLength(2);
+  expect(client.send({ type: "group_list" })).toBe(true);
+});
+
+test("a closed client reports the close and stays down", () => {
+  const { client, sockets, statuses } = startClient();
+  client.close();
+  sockets.latest().drop(1000);
+  vi.advanceTimersByTime(60_000);
+  expect(statuses).toEqual(["connecting", "disconnected: code=1000"]);
+});
+
+test("a tag is reported only for a written frame and stays off the wire", () => {
+  const { client, sockets, listener } = startClient();
+  const frame = { type: "send", to: "7", text: "да" } as const;
+  const tag = { localId: "a", chatKey: "dm:7" };
+  expect(client.send(frame, tag)).toBe(false);
+  sockets.latest().accept();
+  expect(client.send(frame, tag)).toBe(true);
+  expect(sockets.latest().written).toEqual([frame]);
+  expect(listener.onSendWritten.mock.calls).toEqual([[{ ...tag, own: true }]]);
+});
+
+test("garbage is dropped, and a fault in handling a frame is logged without the frame", () => {
+  const { sockets, listener } = startClient();
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  listener.onMessage.mockImplementationOnce(() => {
+    throw new Error("bug");
+  });
+  sockets.latest().accept();
+  for (const data of ["", "{", "null", "[1]", { type: "auth_ok", session: "secret" }, { type: "welcome" }]) {
+    sockets.latest().push(data);
+  }
+  expect(listener.onMessage.mock.calls.map(([frame]) => frame.type)).toEqual(["auth_ok", "welcome"]);
+  expect(log).toHaveBeenCalledOnce();
+  expect(JSON.stringify(log.mock.calls)).not.toContain("secret");
+});

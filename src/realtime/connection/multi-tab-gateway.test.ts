@@ -1,0 +1,135 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { stubSockets } from "../../testing/fake-socket";
+import { setPageHidden, stubTabSharing } from "../../testing/fake-tabs";
+import { MultiTabGateway } from "./multi-tab-gateway";
+
+/** `heard` is everything that the tab was told, in order. */
+function openTab(pageId: string) {
+  const heard: string[] = [];
+  const onMessage = vi.fn((frame: { type: string }) => void heard.push(frame.type));
+  const gateway = new MultiTabGateway("ws://gateway.test/ws", pageId, {
+    onMessage,
+    onStatus: ({ conn, detail }) => heard.push(detail ? `${conn}: ${detail}` : conn),
+    onSendWritten: ({ localId, own }) => heard.push(`${own ? "own" : "other"} ${localId}`),
+    onSendFailed: ({ localId }) => heard.push(`failed ${localId}`),
+    onLogoutElsewhere: (userId) => heard.push(`logout ${userId}`),
+    onRole: () => {},
+  });
+  onTestFinished(() => gateway.close());
+  gateway.connect();
+  const say = (text: string) => gateway.send({ type: "send", to: "7", text }, { localId: text, chatKey: "dm:7" });
+  return { gateway, heard, onMessage, say };
+}
+
+async function threeTabs({ connected = true } = {}) {
+  vi.useFakeTimers();
+  const sockets = stubSockets();
+  const { settle, faults } = stubTabSharing();
+  const [leader, follower, third] = [openTab("a"), openTab("b"), openTab("c")];
+  await settle();
+  if (connected) sockets.latest().accept();
+  await settle();
+  for (const tab of [leader, follower, third]) tab.heard.length = 0;
+  return { sockets, settle, faults, leader, follower, third };
+}
+
+test("every tab hears writes and frames in the order of the one socket", async () => {
+  const { sockets, settle, leader, follower, third } = await threeTabs();
+  follower.say("b1");
+  leader.say("a1");
+  await settle();
+  leader.onMessage.mockImplementationOnce((frame) => {
+    leader.heard.push(frame.type);
+    leader.say("a2");
+  });
+  sockets.latest().push({ type: "message_delivered" });
+  await settle();
+
+  expect(sockets.all).toHaveLength(1);
+  expect(sockets.latest().written).toEqual(["a1", "b1", "a2"].map((text) => ({ type: "send", to: "7", text })));
+  expect(leader.heard).toEqual(["own a1", "other b1", "message_delivered", "own a2"]);
+  expect(follower.heard).toEqual(["other a1", "own b1", "message_delivered", "other a2"]);
+  expect(third.heard).toEqual(["other a1", "other b1", "message_delivered", "other a2"]);
+});
+
+test("requests wait for the socket, but chat messages are left to their senders", async () => {
+  const { sockets, settle, leader, follower, third } = await threeTabs({ connected: false });
+  expect([leader.say("a1"), leader.gateway.send({ type: "group_list" })]).toEqual([false, false]);
+  expect([follower.say("b1"), follower.gateway.send({ type: "board_list" })]).toEqual([true, true]);
+  await settle();
+  expect([leader.heard, follower.heard, third.heard]).toEqual([[], ["failed b1"], []]);
+
+  sockets.latest().accept();
+  expect(sockets.latest().written).toEqual([{ type: "group_list" }, { type: "board_list" }]);
+});
+
+test("the leader keeps its newest 128 requests, and a follower its newest 64 that it could not post", async () => {
+  const { sockets, faults, leader, follower } = await threeTabs({ connected: false });
+  const ask = (tab: typeof leader, count: number, prefix: string) => {
+    for (let n = 1; n <= count; n++) tab.gateway.send({ type: "avatar_get", id: `${prefix}${n}` });
+  };
+  faults.postsFail = true;
+  ask(leader, 129, "a");
+  ask(follower, 65, "b");
+  faults.postsFail = false;
+  sockets.latest().accept();
+  await vi.advanceTimersByTimeAsync(2000);
+
+  const ids = sockets.latest().written.map((frame) => frame.id);
+  expect([ids.length, ids[0], ids[128], ids.at(-1)]).toEqual([192, "a2", "b2", "b65"]);
+});
+
+test("a logout reaches the other tabs and empties the queue", async () => {
+  const { sockets, settle, leader, follower } = await threeTabs({ connected: false });
+  leader.gateway.send({ type: "group_list" });
+  follower.gateway.announceLogout("42");
+  await settle();
+  expect([leader.heard, follower.heard]).toEqual([["logout 42"], []]);
+  sockets.latest().accept();
+  expect(sockets.latest().written).toEqual([]);
+});
+
+test("heartbeats tell a follower nothing new, and a new tab learns the state at once", async () => {
+  const { settle, follower } = await threeTabs();
+  await vi.advanceTimersByTimeAsync(10_000);
+  const late = openTab("d");
+  await settle();
+  expect(follower.heard).toEqual([]);
+  expect(late.heard).toEqual(["connecting", "connected"]);
+});
+
+test("the next tab takes over from a leader that leaves", async () => {
+  const { sockets, settle, leader, follower, third } = await threeTabs();
+  leader.gateway.close();
+  await settle();
+  sockets.latest().accept();
+  await settle();
+  expect([follower.gateway.getRole(), sockets.all.length]).toEqual(["leader", 2]);
+  expect(third.heard).toEqual(["disconnected: handoff", "connecting", "connected"]);
+});
+
+test("hidden tabs hold no socket, and the old socket's late close cannot undo the new connection", async () => {
+  const { sockets, settle, leader, follower } = await threeTabs();
+  const old = sockets.latest();
+  setPageHidden(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([old.readyState, sockets.all.length]).toEqual([WebSocket.CLOSING, 1]);
+
+  setPageHidden(false);
+  await settle();
+  sockets.latest().accept();
+  old.drop();
+  await settle();
+  for (const tab of [leader, follower]) expect(tab.heard).toEqual(["disconnected: handoff", "connecting", "connected"]);
+});
+
+test("a frame that trips up the leader still reaches the followers", async () => {
+  const { sockets, settle, leader, follower } = await threeTabs();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  leader.onMessage.mockImplementation(() => {
+    throw new Error("bug");
+  });
+  sockets.latest().push({ type: "message" });
+  await settle();
+  expect(follower.heard).toEqual(["message"]);
+});

@@ -1,0 +1,123 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import type { CallModalState } from "../../../core/model/dialogs/modal-state";
+import { dropSessionToken, getSessionToken, setSessionToken } from "../../../core/platform/identity/session-token";
+import { onPwaEvent } from "../../../core/platform/service-worker/window-events";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { signedIn } from "../../../testing/signed-in";
+
+const TOKEN = "token-of-sixteen-characters";
+const BUILD = "0.2.0-0123456789ab";
+const CALL: CallModalState = {
+  kind: "call",
+  callId: "c1",
+  roomName: "r1",
+  mode: "audio",
+  from: PEER_ID,
+  title: "Борис",
+  phase: "active",
+  phaseAt: 1,
+};
+
+afterEach(dropSessionToken);
+
+describe("signing in", () => {
+  test.each([
+    [true, ["client_info", "group_list", "board_list", "profile_get"]],
+    [false, []],
+  ])("with netLeader %s the tab sends %j", (netLeader, types) => {
+    const { store, receive, sent } = signedIn({ netLeader, authed: false, selfId: null, modal: { kind: "update" } });
+    localStorage.setItem(`tolvira_last_read_v1:${SELF_ID}`, JSON.stringify({ a: 42, b: 2e12, c: { id: 0 }, d: "7" }));
+    receive({ type: "auth_ok", id: SELF_ID, session: TOKEN });
+
+    expect(store.get()).toMatchObject({ authed: true, selfId: SELF_ID, authMode: "auto", modal: null });
+    expect(store.get().lastRead).toEqual({ a: { id: 42 }, b: { ts: 2e12 } });
+    expect(getSessionToken()).toBe(TOKEN);
+    expect(sent.map((frame) => frame.type)).toEqual(types);
+  });
+
+  test.each([
+    [CALL, CALL],
+    [{ kind: "auth" } as const, null],
+  ])("a resume turns the dialog %j into %j", (modal, after) => {
+    const { store, receive } = signedIn({ authed: false, modal });
+    receive({ type: "auth_ok" });
+    expect(store.get()).toMatchObject({ selfId: SELF_ID, modal: after });
+  });
+
+  test("an expired session loses its token but not its chats", () => {
+    const conversations = { [PEER_KEY]: [incoming(1)] };
+    const { store, receive } = signedIn({ authed: false, conversations, modal: { kind: "auth" } });
+    setSessionToken(TOKEN);
+    receive({ type: "auth_fail", reason: "session_expired" });
+    expect(store.get()).toMatchObject({ selfId: SELF_ID, conversations, selected: null, modal: null });
+    expect(getSessionToken()).toBeNull();
+  });
+
+  test.each([
+    ["auth_fail", "bad_password", "Неверный пароль"],
+    ["auth_fail", "toString", "Не удалось выполнить вход"],
+    ["register_fail", "password_too_short", "Пароль слишком короткий"],
+  ])("%s for %s is explained in the dialog", (type, reason, message) => {
+    const { store, receive } = signedIn({ authed: false, modal: { kind: "auth" } });
+    receive({ type, reason });
+    expect(store.get()).toMatchObject({ status: message, modal: { kind: "auth", message } });
+  });
+});
+
+test.each([
+  [{ type: "sessions_list" }, "Активных сессий пока не найдено."],
+  [{ type: "sessions_list", entries: [{ current: true }, "junk"] }, "Активна только текущая сессия."],
+  [{ type: "sessions_list", entries: [{ current: true }, {}, {}] }, "Активно сессий: 3. Других устройств: 2."],
+  [{ type: "sessions_logout_others_result", ok: true, count: 2 }, "Другие устройства отключены: 2."],
+  [{ type: "sessions_logout_others_result", ok: true, count: -1 }, "Других активных устройств не найдено."],
+  [{ type: "sessions_logout_others_result", count: 2 }, "Не удалось отключить другие устройства."],
+])("%j is summed up", (frame, summary) => {
+  const { store, receive } = signedIn();
+  receive(frame);
+  expect(store.get().sessionDevicesStatus).toBe(summary);
+});
+
+describe("a required update", () => {
+  const frame = { type: "update_required", latest: BUILD };
+
+  test.each([
+    ["opens its dialog", {}, { kind: "update" }],
+    ["stays dismissed", { updateDismissedLatest: BUILD }, null],
+    ["does not cut off a call", { modal: CALL }, CALL],
+  ])("without a worker %s", (_, overrides, modal) => {
+    const { store, receive } = signedIn(overrides);
+    receive(frame);
+    expect(store.get().modal).toEqual(modal);
+  });
+
+  test("in the Android shell names the app's version", () => {
+    vi.stubGlobal("tolviraRuntime", { getPlatform: () => "android" });
+    const { store, receive } = signedIn();
+    receive({ ...frame, latest_android_version_name: "1.1.0" });
+    expect(store.get()).toMatchObject({
+      updateLatest: "1.1.0",
+      status: "Доступно обновление Android-приложения до v1.1.0. Нужно обновиться.",
+    });
+  });
+
+  test("is left to the worker, and shown only when none can be registered", async () => {
+    const update = vi.fn(async () => {});
+    const serviceWorker = {
+      getRegistration: vi.fn().mockResolvedValueOnce({ update }).mockResolvedValue(undefined),
+      register: () => Promise.reject(new Error("refused")),
+    };
+    vi.stubGlobal("navigator", { serviceWorker });
+    const onBuild = vi.fn();
+    const stop = onPwaEvent("tolvira:pwa-build", onBuild);
+    const { store, receive } = signedIn();
+
+    receive(frame);
+    await vi.waitFor(() => expect(update).toHaveBeenCalled());
+    expect(store.get()).toMatchObject({ updateLatest: BUILD, modal: null });
+
+    receive(frame);
+    await vi.waitFor(() => expect(store.get().modal).toEqual({ kind: "update" }));
+    expect(onBuild.mock.calls).toEqual([[{ buildId: BUILD }], [{ buildId: BUILD }]]);
+    stop();
+  });
+});

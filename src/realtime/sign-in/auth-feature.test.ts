@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { buildElement } from "../../core/dom/build-element";
+import type { AppState } from "../../core/model/app-state";
+import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
+import { signedIn } from "../../testing/signed-in";
+import { createAuthFeature } from "./auth-feature";
+
+const TOKEN = "token-of-sixteen-characters";
+
+afterEach(dropSessionToken);
+
+function connected(overrides: Partial<AppState> = {}) {
+  const client = signedIn({ authed: false, ...overrides });
+  return { ...client, auth: createAuthFeature(client) };
+}
+
+test("a session is offered once per connection, by the leader alone, and not after it was replaced", () => {
+  setSessionToken(TOKEN);
+  const follower = connected({ netLeader: false });
+  follower.auth.maybeAutoAuthOnConnected();
+  expect(follower.sent).toEqual([]);
+
+  const { auth, sent, receive, store } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.maybeAutoAuthOnConnected();
+  expect(sent).toEqual([{ type: "auth", session: TOKEN }]);
+  auth.resetAutoAuthAttempt();
+  auth.maybeAutoAuthOnConnected();
+  expect(sent).toHaveLength(2);
+
+  receive({ type: "session_replaced" });
+  auth.resetAutoAuthAttempt();
+  auth.maybeAutoAuthOnConnected();
+  expect(sent).toHaveLength(2);
+  expect(store.get().status).toContain("Сессия уже используется в другом окне");
+});
+
+test.each([
+  ["authLoginFromDom", { id: "  ", pw: "x" }, "Введите ID"],
+  ["authLoginFromDom", { id: "@anna" }, "Введите пароль"],
+  ["authLoginFromDom", { id: " @anna ", pw: "  " }, { type: "auth", id: "@anna", password: "  " }],
+  ["authRegisterFromDom", { pw2: "x" }, "Введите пароль для регистрации"],
+  ["authRegisterFromDom", { pw1: "x", pw2: "x " }, "Пароли не совпадают"],
+  ["authRegisterFromDom", { pw1: "x", pw2: "x" }, { type: "register", password: "x" }],
+] as const)("%s with %j gives %j", (action, fields, outcome) => {
+  for (const [name, value] of Object.entries(fields)) {
+    document.body.append(buildElement("input", { id: `auth-${name}`, value }));
+  }
+  const { auth, sent, store } = connected();
+  auth[action]();
+  const expected = typeof outcome === "string" ? [[], { kind: "auth", message: outcome }] : [[outcome], null];
+  expect([sent, store.get().modal]).toEqual(expected);
+
+  const offline = connected({ conn: "disconnected" });
+  offline.auth[action]();
+  expect([offline.sent, offline.store.get().status]).toEqual([[], "Нет соединения с сервером"]);
+});
+
+test("the desktop shell offers Touch ID and signs in with the session that it unlocks", async () => {
+  vi.stubGlobal("tolviraDesktop", {
+    features: { touchId: true },
+    hasSessionToken: async () => ({ available: true, touchId: true }),
+    unlockSession: vi.fn().mockResolvedValueOnce({ ok: false }).mockResolvedValue({ ok: true, token: TOKEN }),
+  });
+  const { auth, sent, store } = connected();
+  auth.maybeAutoAuthOnConnected();
+  await vi.waitFor(() => expect(store.get().status).toContain("Можно войти по Touch ID"));
+
+  await auth.authTouchIdFromDom();
+  expect(store.get().modal).toEqual({ kind: "auth", message: "Не удалось войти по Touch ID. Используйте пароль." });
+  await auth.authTouchIdFromDom();
+  expect(sent).toEqual([{ type: "auth", session: TOKEN }]);
+});
