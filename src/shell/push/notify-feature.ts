@@ -50,12 +50,10 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
     else void ready.then(({ active }) => postPrefs(active));
   }
 
-  /** Returns the function that stops listening. */
-  function installEventListeners(): () => void {
-    const dispose = onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
+  function installEventListeners(): void {
+    onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
     syncNotifyPrefsToServiceWorker();
     queueMicrotask(() => openDeepLink(startLink));
-    return dispose;
   }
 
   return { installEventListeners, syncNotifyPrefsToServiceWorker };

@@ -1,0 +1,31 @@
+// @vitest-environment node
+import { expect, test, vi } from "vitest";
+import { handleNotificationClick } from "./notifications";
+
+vi.hoisted(() => Object.assign(globalThis, { self: globalThis }));
+
+const fakeWindow = (focus = async () => ({})) => ({ postMessage: vi.fn(), focus: vi.fn(focus) });
+
+async function click(data: unknown, windows: object[]) {
+  const openWindow = vi.fn(async () => null);
+  vi.stubGlobal("clients", { matchAll: async () => windows, openWindow });
+  await handleNotificationClick({ data, close: () => {} });
+  return openWindow;
+}
+
+test("a click tells every open window and brings the first one forward", async () => {
+  const [first, second] = [fakeWindow(), fakeWindow()];
+  const openWindow = await click({ from: "7" }, [first, second]);
+  expect(second.postMessage).toHaveBeenCalledWith({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "7" } });
+  expect(first.focus).toHaveBeenCalled();
+  expect(second.focus).not.toHaveBeenCalled();
+  expect(openWindow).not.toHaveBeenCalled();
+});
+
+test.each([
+  [{ from: "7", room: " g&1 " }, "./?push_room=g%261&push_from=7", []],
+  [null, "./", []],
+  [{ from: "7" }, "./?push_from=7", [fakeWindow(() => Promise.reject(new Error("refused")))]],
+])("without a window to show, a click on %j opens %s", async (data, url, windows) => {
+  expect(await click(data, windows)).toHaveBeenCalledWith(url);
+});
