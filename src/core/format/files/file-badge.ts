@@ -1,4 +1,4 @@
-import { avatarHue } from "../avatar-text";
+import { avatarHue } from "../avatar-fallback";
 import { type DocumentKind, detectDocumentKind, detectFileKind, fileExtension, type MediaKind } from "./file-kind";
 
 export type FileBadgeKind = MediaKind | DocumentKind | "other";

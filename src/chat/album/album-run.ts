@@ -1,0 +1,67 @@
+import { dayKey } from "../../core/format/day";
+import { captionFromText } from "../../core/format/message-preview";
+import type { AppState } from "../../core/model/app-state";
+import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
+import { isSameMessageGroup } from "../lines/message-groups";
+import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
+
+const MAX_ALBUM_ITEMS = 12;
+
+export interface AlbumRunItem {
+  /** Index of the message in the conversation. */
+  idx: number;
+  msg: ChatMessage;
+  info: AttachmentInfo;
+}
+
+export type AlbumRun = readonly [AlbumRunItem, ...AlbumRunItem[]];
+
+interface AlbumSource {
+  state: AppState;
+  msgs: readonly ChatMessage[];
+  mobileUi: boolean;
+  virtualEnd: number;
+}
+
+function isAlbumMedia({ kind }: ChatMessage, { isImage, isVideo, offer, url, fileId }: AttachmentInfo): boolean {
+  return kind !== "sys" && (isImage || isVideo) && !offer && Boolean(url || fileId);
+}
+
+function albumItemAt(source: AlbumSource, idx: number): AlbumRunItem | null {
+  const msg = idx < source.virtualEnd ? source.msgs[idx] : undefined;
+  const info = msg && resolveAttachmentInfo(source.state, msg, source);
+  return info && isAlbumMedia(msg, info) ? { idx, msg, info } : null;
+}
+
+/** The pictures and videos that one sender posted in a row from `startIdx` on, under one caption at most. */
+export function collectAlbumRun(source: AlbumSource, startIdx: number): AlbumRun | null {
+  const first = albumItemAt(source, startIdx);
+  if (!first) return null;
+  const run: [AlbumRunItem, ...AlbumRunItem[]] = [first];
+  let caption = captionFromText(first.msg.text);
+  while (run.length < MAX_ALBUM_ITEMS) {
+    const last = lastAlbumItem(run);
+    const next = albumItemAt(source, last.idx + 1);
+    if (!next || dayKey(next.msg.ts) !== dayKey(last.msg.ts) || !isSameMessageGroup(last.msg, next.msg)) break;
+    const nextCaption = captionFromText(next.msg.text);
+    if (caption && nextCaption && nextCaption !== caption) break;
+    caption ||= nextCaption;
+    run.push(next);
+  }
+  return run;
+}
+
+export function lastAlbumItem(run: AlbumRun): AlbumRunItem {
+  return run.at(-1) ?? run[0];
+}
+
+export function albumSelectionState(items: readonly Pick<AlbumRunItem, "msg">[], selectedKeys: ReadonlySet<string>) {
+  const keys = items.map(({ msg }) => messageSelectionKey(msg)).filter((key) => key !== null);
+  const count = keys.filter((key) => selectedKeys.has(key)).length;
+  const anySelected = count > 0;
+  return {
+    anySelected,
+    allSelected: anySelected && count === keys.length,
+    partial: anySelected && count < keys.length,
+  };
+}

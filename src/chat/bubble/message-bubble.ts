@@ -1,0 +1,93 @@
+import { buildElement, classNames } from "../../core/dom/build-element";
+import { captionFromText } from "../../core/format/message-preview";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatMessage } from "../../core/model/message";
+import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
+import { isSticker, isVisualMedia, renderFileRow } from "../media/file-row";
+import { mountSysMessage } from "../system/system-mount";
+import { renderMessageText } from "../text/message-text";
+import { applyMessageDataAttributes } from "./message-attributes";
+import { renderAttachFooter, renderMessageMeta } from "./message-meta";
+import { renderMessageRef } from "./message-ref";
+import { renderReactionsBar } from "./reactions-bar";
+import { renderMessageSelectToggle } from "./select-toggle";
+import { applySenderAccent, describeSender, renderSenderAvatar, renderSenderLine } from "./sender";
+
+export interface MessageOptions {
+  mobileUi: boolean;
+  boardUi: boolean;
+  msgIdx: number;
+  selectionMode: boolean;
+  selected: boolean;
+}
+
+/** What has not reached the server cannot be forwarded, pinned or deleted there. */
+function offersSelection({ attachment, status }: ChatMessage): boolean {
+  return attachment?.kind !== "action" && status !== "sending" && status !== "queued" && status !== "error";
+}
+
+function renderTextContent(message: ChatMessage, { boardUi }: MessageOptions) {
+  const shell = buildElement("div", { class: "msg-content-shell" }, [
+    renderMessageText(message.text, { boardUi }),
+    renderMessageMeta(message),
+  ]);
+  return { children: [shell], traits: { text: message.text } };
+}
+
+function renderFileContent(
+  message: ChatMessage,
+  info: AttachmentInfo,
+  options: MessageOptions & { selectionBtn: HTMLElement | null },
+) {
+  const caption = captionFromText(message.text);
+  const rowOptions = { ...options, caption };
+  const meta = renderMessageMeta(message);
+  const captionElement = caption ? renderMessageText(caption, { boardUi: options.boardUi, isCaption: true }) : null;
+  const metaOverPicture = isVisualMedia(info) && !caption;
+  const footer = metaOverPicture ? meta : renderAttachFooter(captionElement, meta, isVisualMedia(info));
+  return {
+    children: [renderFileRow(info, rowOptions), footer],
+    traits: {
+      text: caption,
+      file: info.kind,
+      footer: metaOverPicture ? "overlay" : "stacked",
+      sticker: isSticker(info, rowOptions),
+    },
+  } as const;
+}
+
+function renderBubble(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
+  const { mobileUi, boardUi, msgIdx, selectionMode, selected } = options;
+  const sender = describeSender(state, message);
+  const info = resolveAttachmentInfo(state, message, options);
+  const toggle =
+    selectionMode && offersSelection(message) ? renderMessageSelectToggle({ selectionIdx: msgIdx, selected }) : null;
+  const toggleInRow = info !== null && !boardUi;
+  const content = info
+    ? renderFileContent(message, info, { ...options, selectionBtn: toggleInRow ? toggle : null })
+    : renderTextContent(message, options);
+  const reactions = renderReactionsBar(message);
+  const body = buildElement("div", { class: "msg-body" }, [
+    renderSenderLine(sender),
+    renderMessageRef(state, message),
+    ...content.children,
+    reactions,
+  ]);
+
+  const beside = toggleInRow ? null : toggle;
+  const className = classNames(`msg msg-${message.kind}`, message.attachment && "msg-attach");
+  const line = buildElement("div", { class: className }, [
+    renderSenderAvatar(sender),
+    ...(message.kind === "out" ? [body, beside] : [beside, body]),
+  ]);
+  applyMessageDataAttributes(line, message, { ...content.traits, hasReacts: reactions !== null, boardUi, mobileUi });
+  applySenderAccent(line, sender);
+  return line;
+}
+
+export function renderMessage(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
+  if (message.kind !== "sys") return renderBubble(state, message, options);
+  const line = mountSysMessage(message);
+  applyMessageDataAttributes(line, message, { ...options, text: message.text });
+  return line;
+}

@@ -1,0 +1,70 @@
+import { buildElement, classNames } from "../../core/dom/build-element";
+import { formatDayAndTime } from "../../core/format/day";
+import { formatTimeHm } from "../../core/format/time-of-day";
+import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
+
+const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; title: string }> = {
+  sending: { glyph: "…", title: "Отправляется…" },
+  sent: { glyph: "✓", title: "Отправлено" },
+  delivered: { glyph: "✓✓", title: "Доставлено" },
+  read: { glyph: "✓✓", title: "Прочитано" },
+  error: { glyph: "!", title: "Ошибка отправки" },
+};
+
+export function deliveryStatusGlyph(message: ChatMessage): string {
+  if (!message.status) return "";
+  if (message.status !== "queued") return DELIVERY_MARKS[message.status].glyph;
+  // With an id it is the server that holds the message back; without one it has not left this device.
+  return DELIVERY_MARKS[serverMessageId(message) === null ? "sending" : "sent"].glyph;
+}
+
+export function formatDeliveryStatusTitle(message: ChatMessage): string {
+  const { status, scheduleAt = 0, whenOnline } = message;
+  if (!status) return "";
+  if (status !== "queued") return DELIVERY_MARKS[status].title;
+  if (scheduleAt > Date.now()) {
+    const date = formatDayAndTime(scheduleAt);
+    return date ? `Запланировано на ${date}` : "Запланировано";
+  }
+  const waitsForPeer = whenOnline || serverMessageId(message) !== null;
+  return waitsForPeer ? "В очереди (адресат оффлайн)" : "В очереди (нет соединения)";
+}
+
+function renderEditedMark({ edited_ts }: ChatMessage): HTMLElement {
+  const time = edited_ts === undefined ? "" : formatTimeHm(edited_ts);
+  const attributes = {
+    class: "msg-meta-item msg-edited",
+    "aria-label": time ? `Изменено в ${time}` : "Изменено",
+    title: time ? `Изменено: ${time}` : "Изменено",
+  };
+  return buildElement("span", attributes, ["ред."]);
+}
+
+function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
+  const glyph = message.kind === "out" ? deliveryStatusGlyph(message) : "";
+  if (!glyph) return null;
+  const attributes = {
+    class: `msg-meta-item msg-status msg-status-${message.status} icon-only`,
+    title: formatDeliveryStatusTitle(message),
+    "data-glyph": glyph,
+  };
+  return buildElement("span", attributes, [glyph]);
+}
+
+/** The time, the edit mark and the delivery mark. */
+export function renderMessageMeta(message: ChatMessage): HTMLElement {
+  return buildElement("div", { class: "msg-meta" }, [
+    buildElement("span", { class: "msg-meta-item msg-time" }, [formatTimeHm(message.ts)]),
+    message.edited && renderEditedMark(message),
+    renderDeliveryMark(message),
+  ]);
+}
+
+export function renderAttachFooter(caption: HTMLElement | null, meta: HTMLElement, isMedia: boolean): HTMLElement {
+  const className = classNames(
+    "msg-attach-footer",
+    caption ? "msg-attach-footer-caption" : "msg-attach-footer-meta-only",
+    isMedia && "msg-attach-footer-media",
+  );
+  return buildElement("div", { class: className }, [caption, meta]);
+}

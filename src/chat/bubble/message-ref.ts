@@ -1,0 +1,67 @@
+import { buildElement, classNames } from "../../core/dom/build-element";
+import { fileBadge } from "../../core/format/files/file-badge";
+import { UNNAMED_FILE } from "../../core/format/files/file-name";
+import { formatHandle } from "../../core/format/labels";
+import { formatRefPreview } from "../../core/format/message-preview";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatMessage, MessageRef } from "../../core/model/message";
+import { renderAvatar } from "../avatar";
+import { describeUser } from "./sender";
+
+export type RefKind = "reply" | "forward";
+
+const TITLES = {
+  reply: { bare: "Ответ", named: "Ответ:" },
+  forward: { bare: "Переслано", named: "Переслано от" },
+};
+
+/** A message that both answers and forwards is shown as an answer. */
+export function messageRefKind({ reply, forward }: ChatMessage): RefKind | null {
+  if (reply) return "reply";
+  return forward ? "forward" : null;
+}
+
+function renderRefHeader(state: AppState, ref: MessageRef, kind: RefKind): HTMLElement {
+  const sender = describeUser(state, ref.from ?? "");
+  const isNamed = sender.id !== "" && !(kind === "forward" && ref.hidden_profile);
+  const title = isNamed ? `${TITLES[kind].named} ${sender.name}` : TITLES[kind].bare;
+  const meta = [
+    ref.hidden_profile ? "Скрытый профиль" : sender.handle,
+    ref.via_bot && `через ${formatHandle(ref.via_bot)}`,
+    ref.post_author && `Автор: ${ref.post_author}`,
+  ].filter(Boolean);
+  return buildElement("div", { class: "msg-ref-header" }, [
+    kind === "forward" && isNamed && renderAvatar("dm", sender.id, "msg-ref-avatar"),
+    buildElement("div", { class: "msg-ref-title-wrap" }, [
+      buildElement("div", { class: "msg-ref-title" }, [title]),
+      meta.length > 0 && buildElement("div", { class: "msg-ref-meta" }, [meta.join(" · ")]),
+    ]),
+  ]);
+}
+
+function renderRefBadge({ attachment }: MessageRef): HTMLElement | null {
+  if (attachment?.kind !== "file") return null;
+  const { kind, label, hue } = fileBadge(attachment.name || UNNAMED_FILE, attachment.mime);
+  const badge = buildElement("div", { class: `msg-ref-media msg-ref-media-${kind}`, "aria-hidden": true }, [label]);
+  badge.style.setProperty("--msg-ref-media-hue", String(hue));
+  return badge;
+}
+
+/** The quote of the message that `message` answers or forwards. */
+export function renderMessageRef(state: AppState, message: ChatMessage): HTMLElement | null {
+  const kind = messageRefKind(message);
+  const ref = kind && message[kind];
+  if (!ref) return null;
+  const badge = renderRefBadge(ref);
+  const content = [
+    renderRefHeader(state, ref, kind),
+    buildElement("div", { class: "msg-ref-text" }, [formatRefPreview(ref)]),
+  ];
+  const className = classNames(
+    `msg-ref msg-ref-${kind}`,
+    kind === "reply" && "msg-ref-quote",
+    badge && "msg-ref-with-media",
+  );
+  const children = badge ? [badge, buildElement("div", { class: "msg-ref-body" }, content)] : content;
+  return buildElement("div", { class: className }, children);
+}

@@ -1,0 +1,56 @@
+import { buildElement } from "../../core/dom/build-element";
+import { avatarHue } from "../../core/format/avatar-fallback";
+import { getSenderLabel, getUserHandleLabel, NO_LABEL, SELF_LABEL } from "../../core/format/labels";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatMessage } from "../../core/model/message";
+import { renderAvatar } from "../avatar";
+
+export interface Sender {
+  /** Empty when the message names nobody. */
+  id: string;
+  name: string;
+  /** Empty when the name already shows it. */
+  handle: string;
+}
+
+export function describeUser(state: AppState, id: string): Sender {
+  const name = getSenderLabel(state, id);
+  const handle = getUserHandleLabel(state, id);
+  return { id, name, handle: name.includes(handle) ? "" : handle };
+}
+
+export function describeSender(state: AppState, { kind, from }: ChatMessage): Sender {
+  if (kind !== "out") return describeUser(state, from);
+  const self = describeUser(state, state.selfId ?? "");
+  return self.name === NO_LABEL ? { ...self, name: SELF_LABEL } : self;
+}
+
+function profileLink({ id, name, handle }: Sender) {
+  const title = `Профиль: ${name} ${handle}`.trimEnd();
+  return { type: "button", "data-action": "user-open", "data-user-id": id, title };
+}
+
+export function renderSenderLine(sender: Sender): HTMLElement {
+  const children = [
+    buildElement("span", { class: "msg-from-name" }, [sender.name]),
+    sender.handle !== "" && buildElement("span", { class: "msg-from-handle" }, [sender.handle]),
+  ];
+  if (!sender.id) return buildElement("div", { class: "msg-from" }, children);
+  return buildElement("button", { class: "msg-from msg-from-btn", ...profileLink(sender) }, children);
+}
+
+export function renderSenderAvatar(sender: Sender): HTMLElement | null {
+  if (!sender.id) return null;
+  return buildElement("div", { class: "msg-avatar" }, [
+    buildElement("button", { class: "msg-avatar-btn", ...profileLink(sender) }, [renderAvatar("dm", sender.id)]),
+  ]);
+}
+
+function senderAccentColor(userId: string): string {
+  return `hsl(${avatarHue(userId)} 68% 58%)`;
+}
+
+export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
+  if (!id) return;
+  for (const name of ["--msg-accent", "--msg-from-color"]) line.style.setProperty(name, senderAccentColor(id));
+}

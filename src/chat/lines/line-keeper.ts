@@ -1,0 +1,74 @@
+import { createElementCache, sameInputs } from "../../core/dom/reconcile";
+
+/** A line as data: while its key and inputs stay the same, so does its element. */
+export interface LineModel {
+  key: string;
+  inputs: readonly unknown[];
+  build: () => HTMLElement;
+  /** Index of the line's first message. It is no input: an older page moves every index and changes no line. */
+  index?: number;
+  /** What changes with the neighbours or the search. It is written onto the element, which stays. */
+  marks?: { inputs: readonly unknown[]; apply: (element: HTMLElement) => void };
+}
+
+interface DrawnLine {
+  model: LineModel;
+  element: HTMLElement;
+}
+
+const INDEX_ATTRIBUTES = ["data-msg-idx", "data-msg-group-start", "data-msg-group-end"];
+
+function shiftIndexes(line: HTMLElement, delta: number): void {
+  for (const element of [line, ...line.querySelectorAll("[data-msg-idx]")]) {
+    for (const name of INDEX_ATTRIBUTES) {
+      const index = element.getAttribute(name);
+      if (index !== null) element.setAttribute(name, String(Number(index) + delta));
+    }
+  }
+}
+
+function findPlayer(line: HTMLElement) {
+  const media = line.querySelector<HTMLMediaElement>(".chat-voice-audio, .chat-file-video");
+  return media && { media, root: media.closest(".chat-voice") ?? media };
+}
+
+/**
+ * Moves the player of a redrawn line into its successor. Browsers pause a removed media element only
+ * once the running script has ended, so one that is back on the page by then plays on.
+ */
+function handOverPlayer(from: HTMLElement, to: HTMLElement): void {
+  const [live, fresh] = [findPlayer(from), findPlayer(to)];
+  if (!live || live.media.src !== fresh?.media.src) return;
+  const poster = fresh.media.getAttribute("poster");
+  if (poster) live.media.setAttribute("poster", poster);
+  fresh.root.replaceWith(live.root);
+  if (!live.media.paused) live.media.closest(".chat-file-preview")?.setAttribute("data-video-state", "playing");
+}
+
+function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
+  const delta = (model.index ?? 0) - (drawn?.model.index ?? 0);
+  if (drawn && delta !== 0) shiftIndexes(drawn.element, delta);
+  if (drawn && sameInputs(drawn.model.inputs, model.inputs)) {
+    if (model.marks && !sameInputs(drawn.model.marks?.inputs, model.marks.inputs)) model.marks.apply(drawn.element);
+    return drawn.element;
+  }
+  const element = model.build();
+  model.marks?.apply(element);
+  if (drawn) handOverPlayer(drawn.element, element);
+  return element;
+}
+
+/** Turns line models into elements, building only those that are new or have changed. */
+export function createLineKeeper() {
+  const slots = createElementCache<{ drawn?: DrawnLine }>();
+
+  return (chatKey: string, models: readonly LineModel[]): HTMLElement[] => {
+    const elements = models.map((model) => {
+      const slot = slots.get(model.key, [chatKey], () => ({}));
+      slot.drawn = { model, element: drawLine(model, slot.drawn) };
+      return slot.drawn.element;
+    });
+    slots.sweep();
+    return elements;
+  };
+}

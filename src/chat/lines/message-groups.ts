@@ -1,0 +1,36 @@
+import { setAttribute } from "../../core/dom/reconcile";
+import type { ChatMessage } from "../../core/model/message";
+import { clamp } from "../../core/numbers";
+
+const GROUP_GAP_SECONDS = 121;
+const MIN_GAP_SECONDS = 10;
+const MAX_GAP_SECONDS = 1800;
+
+const GROUP_ROLES = ["start", "middle", "end", "single"] as const;
+
+/** A line's place among the consecutive lines of one sender. */
+export interface GroupPlace {
+  continues: boolean;
+  tail: boolean;
+}
+
+/** Whether `b` continues the run of messages of `a`'s sender. */
+export function isSameMessageGroup(a?: ChatMessage, b?: ChatMessage, maxGapSeconds = GROUP_GAP_SECONDS): boolean {
+  if (!a || !b || a.kind === "sys" || a.kind !== b.kind) return false;
+  if (!a.from || a.from !== b.from || (a.room ?? "") !== (b.room ?? "")) return false;
+  const step = b.ts - a.ts;
+  return step >= 0 && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
+}
+
+function messageGroupRole({ continues, tail }: GroupPlace): (typeof GROUP_ROLES)[number] {
+  if (continues) return tail ? "end" : "middle";
+  return tail ? "single" : "start";
+}
+
+export function applyGroupRole(line: HTMLElement, place: GroupPlace): void {
+  const role = messageGroupRole(place);
+  line.classList.toggle("msg-cont", place.continues);
+  line.classList.toggle("msg-tail", place.tail);
+  for (const each of GROUP_ROLES) line.classList.toggle(`msg-group-${each}`, each === role);
+  setAttribute(line, "data-msg-group-role", role);
+}

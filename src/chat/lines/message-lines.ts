@@ -1,0 +1,100 @@
+import { setAttribute } from "../../core/dom/reconcile";
+import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
+import type { AlbumLayoutOptions } from "../album/album-line";
+import { mountAlbumLine } from "../album/album-mount";
+import { albumSelectionState, lastAlbumItem } from "../album/album-run";
+import { renderMessage } from "../bubble/message-bubble";
+import { resolveAttachmentInfo } from "../media/attachment-info";
+import { chatMediaSurface, sysMessageSurface } from "../surfaces";
+import { messageInputs } from "./line-inputs";
+import type { AlbumLineItem, LineWindow, MessageLineItem } from "./line-items";
+import type { LineModel } from "./line-keeper";
+import { applyGroupRole, type GroupPlace } from "./message-groups";
+
+export interface MessageLineOptions extends LineWindow {
+  /** Message keys; empty outside the selection mode. */
+  selectedKeys: ReadonlySet<string>;
+  /** Message indexes; empty without an active search. */
+  searchHits: ReadonlySet<number>;
+  activeHitIdx: number | null;
+  albumLayout: AlbumLayoutOptions;
+}
+
+/** The local id goes first because it outlives the server's acknowledgement. */
+function lineKey({ localId, id, kind, ts }: ChatMessage): string {
+  if (localId) return `local:${localId}`;
+  return id ? `id:${id}` : `${kind}:${ts}`;
+}
+
+/** Equals no other input: a line that waits for its surface is built anew each time, which also retries a failed load. */
+function rebuildWhile(pending: boolean): symbol | null {
+  return pending ? Symbol() : null;
+}
+
+function identify(line: HTMLElement, msgIdx: number, message: ChatMessage): HTMLElement {
+  line.dataset.msgIdx = String(msgIdx);
+  setAttribute(line, "data-msg-id", message.id?.toString() ?? null);
+  setAttribute(line, "data-msg-key", messageSelectionKey(message));
+  return line;
+}
+
+function lineMarks(place: GroupPlace, indexes: readonly number[], selected: boolean, options: MessageLineOptions) {
+  const hit = indexes.some((index) => options.searchHits.has(index));
+  const activeHit = indexes.some((index) => index === options.activeHitIdx);
+  return {
+    inputs: [place.continues, place.tail, selected, hit, activeHit],
+    apply(line: HTMLElement): void {
+      applyGroupRole(line, place);
+      line.classList.toggle("msg-selected", selected);
+      line.classList.toggle("msg-hit", hit);
+      line.classList.toggle("msg-hit-active", activeHit);
+    },
+  };
+}
+
+export function describeMessageLine(item: MessageLineItem, options: MessageLineOptions): LineModel {
+  const { msg, msgIdx } = item;
+  const { state, mobileUi, boardUi, selectedKeys } = options;
+  const info = resolveAttachmentInfo(state, msg, options);
+  const selectionMode = selectedKeys.size > 0;
+  const selected = selectionMode && selectedKeys.has(messageSelectionKey(msg) ?? "");
+  const pending = msg.kind === "sys" ? sysMessageSurface.isPending() : info?.isAudio && chatMediaSurface.isPending();
+  const bubble = { mobileUi, boardUi, msgIdx, selectionMode, selected };
+  return {
+    key: lineKey(msg),
+    index: msgIdx,
+    inputs: [...messageInputs(state, msg, info), mobileUi, boardUi, selectionMode, selected, rebuildWhile(!!pending)],
+    build: () => identify(renderMessage(state, msg, bubble), msgIdx, msg),
+    marks: lineMarks(item, [msgIdx], selected, options),
+  };
+}
+
+export function describeAlbumLine(item: AlbumLineItem, options: MessageLineOptions): LineModel {
+  const { items, startIdx, endIdx } = item;
+  const { state, selectedKeys, albumLayout } = options;
+  const { anySelected, allSelected: selected, partial } = albumSelectionState(items, selectedKeys);
+  const selectionMode = selectedKeys.size > 0;
+  const indexes = items.map(({ idx }) => idx);
+
+  function build(): HTMLElement {
+    const line = mountAlbumLine({ state, items, opts: { selectionMode, selected, partial, albumLayout } });
+    line.dataset.msgGroupStart = String(startIdx);
+    line.dataset.msgGroupEnd = String(endIdx);
+    return identify(line, endIdx, lastAlbumItem(items).msg);
+  }
+
+  return {
+    key: `album:${lineKey(items[0].msg)}`,
+    index: startIdx,
+    inputs: [
+      ...items.flatMap(({ msg, info }) => messageInputs(state, msg, info)),
+      ...Object.values(albumLayout),
+      selectionMode,
+      selected,
+      partial,
+      rebuildWhile(chatMediaSurface.isPending()),
+    ],
+    build,
+    marks: lineMarks(item, indexes, anySelected, options),
+  };
+}

@@ -1,0 +1,73 @@
+import type { ChatTarget } from "../../core/model/chat-target";
+import type { LastReadMark } from "../../core/model/chat-view";
+import type { FriendEntry } from "../../core/model/directory";
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { findAnchorMessageIndex, type MessageAnchor, messageAnchorRef } from "../scroll/message-anchor";
+
+export interface UnreadDivider {
+  /** The first unread message; -1 for none. */
+  unreadIdx: number;
+  unreadCount: number;
+  /** Where the divider is drawn: at the top of the window when its message lies above it. */
+  unreadInsertIdx: number;
+  /** Handed back as `savedAnchor`, it keeps the divider in place while the read mark moves on. */
+  anchor: MessageAnchor | null;
+}
+
+interface UnreadDividerOptions {
+  msgs: readonly ChatMessage[];
+  searchActive: boolean;
+  selected: ChatTarget;
+  friends: readonly FriendEntry[];
+  /** The mark of this chat. */
+  lastRead: LastReadMark | undefined;
+  savedAnchor: MessageAnchor | undefined;
+  /** 0 when the whole conversation is drawn. */
+  virtualStart: number;
+}
+
+const NO_DIVIDER: UnreadDivider = { unreadIdx: -1, unreadCount: 0, unreadInsertIdx: -1, anchor: null };
+
+/** The user's own messages and system lines are never news to the user. */
+function firstIncomingIndex(msgs: readonly ChatMessage[], from: number): number | null {
+  for (let index = from; index >= 0 && index < msgs.length; index += 1) if (msgs[index]?.kind === "in") return index;
+  return null;
+}
+
+function indexByAnchor({ msgs, savedAnchor }: UnreadDividerOptions): number | null {
+  return savedAnchor ? firstIncomingIndex(msgs, findAnchorMessageIndex(msgs, savedAnchor)) : null;
+}
+
+function indexByContactCount({ msgs, selected, friends }: UnreadDividerOptions): number | null {
+  const unread = selected.kind === "dm" ? friends.find(({ id }) => id === selected.id)?.unread : 0;
+  return unread ? firstIncomingIndex(msgs, Math.max(0, msgs.length - unread)) : null;
+}
+
+/** Walks back from the newest message, so the work stops at the first one that has been read. */
+function indexByReadMark({ msgs, lastRead: { id = 0, ts = 0 } = {} }: UnreadDividerOptions): number | null {
+  const mark = id || ts;
+  if (mark <= 0) return null;
+  let first: number | null = null;
+  for (let index = msgs.length - 1; index >= 0; index -= 1) {
+    const message = msgs[index];
+    const place = message?.kind === "in" && (id > 0 ? serverMessageId(message) : message.ts);
+    if (!place) continue;
+    if (place <= mark) break;
+    first = index;
+  }
+  return first;
+}
+
+export function computeUnreadDivider(options: UnreadDividerOptions): UnreadDivider {
+  if (options.searchActive) return NO_DIVIDER;
+  const { msgs, virtualStart } = options;
+  const unreadIdx = indexByAnchor(options) ?? indexByContactCount(options) ?? indexByReadMark(options) ?? -1;
+  const message = msgs[unreadIdx];
+  if (!message) return NO_DIVIDER;
+  return {
+    unreadIdx,
+    unreadCount: msgs.length - unreadIdx,
+    unreadInsertIdx: Math.max(unreadIdx, virtualStart),
+    anchor: messageAnchorRef(message),
+  };
+}

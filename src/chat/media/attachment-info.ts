@@ -1,0 +1,119 @@
+import { memoizeLast } from "../../core/dom/reconcile";
+import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
+import { UNNAMED_FILE } from "../../core/format/files/file-name";
+import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
+import type { AppState } from "../../core/model/app-state";
+import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
+import type { FileOffer, FileTransfer } from "../../core/model/files";
+import type { ChatMessage, FileAttachment } from "../../core/model/message";
+import { sanitizeUrl } from "../../core/platform/network/urls";
+import { asPositiveInteger } from "../../core/readers";
+import { getHistorySync } from "../../persistence/history/history-sync";
+
+/** All that the state knows about the file of a message. */
+export interface AttachmentInfo {
+  name: string;
+  size: number;
+  mime: string | null;
+  fileId: string | null;
+  /** Both addresses are safe to put on the page. */
+  url: string | null;
+  thumbUrl: string | null;
+  thumbW: number | null;
+  thumbH: number | null;
+  mediaW: number | null;
+  mediaH: number | null;
+  transfer: FileTransfer | null;
+  /** Only while there is no transfer. */
+  offer: FileOffer | null;
+  statusLine: string;
+  kind: FileKind;
+  isImage: boolean;
+  isVideo: boolean;
+  isAudio: boolean;
+  hasProgress: boolean;
+}
+
+const MEDIA_PROTOCOLS = ["http:", "https:", "blob:"];
+
+const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
+  // Oldest first, so that the newest transfer of a file is the one that stays in the map.
+  const oldestFirst = [...transfers].reverse();
+  return {
+    byLocalId: new Map(oldestFirst.map((transfer) => [transfer.localId, transfer])),
+    byFileId: new Map(oldestFirst.map((transfer) => [transfer.id, transfer])),
+  };
+});
+
+function findTransfer(state: AppState, { localId, fileId }: FileAttachment): FileTransfer | null {
+  const { byLocalId, byFileId } = indexTransfers(state.fileTransfers);
+  return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
+}
+
+/** While the open chat shows only a preview of its history, it must not start downloads of its own. */
+function isInPreviewOnlyChat(state: AppState, { kind, room, to = "", from }: ChatMessage): boolean {
+  const key = room ? roomKey(room) : dmKey(kind === "out" ? to : from);
+  return state.selected !== null && conversationKey(state.selected) === key && getHistorySync(state, key).previewOnly;
+}
+
+function safeAddress(address: string | undefined, localOnly: boolean): string | null {
+  if (!address || (localOnly && !address.startsWith("blob:"))) return null;
+  return sanitizeUrl(address, { base: location.href, allowedProtocols: MEDIA_PROTOCOLS });
+}
+
+function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, mobileUi: boolean): string {
+  if (transfer) return isTransferActive(transfer) ? "" : formatTransferStatus(transfer);
+  if (!offer) return "";
+  return mobileUi ? "Входящий файл (принять в «Файлы»)" : "Входящий файл (принять в «Файлы» / F7)";
+}
+
+export function resolveAttachmentInfo(
+  state: AppState,
+  message: ChatMessage,
+  { mobileUi }: { mobileUi: boolean },
+): AttachmentInfo | null {
+  const { attachment } = message;
+  if (attachment?.kind !== "file") return null;
+  const transfer = findTransfer(state, attachment);
+  const offer = transfer ? null : (state.fileOffersIn.find(({ id }) => id === attachment.fileId) ?? null);
+  const source = transfer ?? offer;
+  const name = source?.name || attachment.name || UNNAMED_FILE;
+  const mime = attachment.mime || source?.mime || null;
+  const fileId = attachment.fileId || source?.id || null;
+  const thumb = fileId ? state.fileThumbs[fileId] : undefined;
+  const localOnly = isInPreviewOnlyChat(state, message);
+  const kind = detectFileKind(name, mime);
+  return {
+    name,
+    size: source?.size || attachment.size,
+    mime,
+    fileId,
+    url: safeAddress(transfer?.url, localOnly),
+    thumbUrl: safeAddress(thumb?.url, localOnly),
+    thumbW: asPositiveInteger(thumb?.w),
+    thumbH: asPositiveInteger(thumb?.h),
+    mediaW: asPositiveInteger(thumb?.mediaW),
+    mediaH: asPositiveInteger(thumb?.mediaH),
+    transfer,
+    offer,
+    statusLine: describeStatus(transfer, offer, mobileUi),
+    kind,
+    isImage: kind === "image",
+    isVideo: kind === "video",
+    isAudio: kind === "audio",
+    hasProgress: transfer !== null && isTransferActive(transfer),
+  };
+}
+
+/** What the controls of a file tell the click handlers about it. */
+export function fileDataAttributes(info: AttachmentInfo, msgIdx?: number, caption?: string) {
+  return {
+    "data-file-id": info.fileId,
+    "data-url": info.url,
+    "data-name": info.name,
+    "data-size": info.size,
+    "data-mime": info.mime,
+    "data-msg-idx": msgIdx,
+    "data-caption": caption || null,
+  };
+}

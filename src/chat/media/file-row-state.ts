@@ -1,0 +1,49 @@
+import { classNames } from "../../core/dom/build-element";
+import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
+import { isPdfFile } from "../../core/format/files/file-kind";
+import { formatTransferProgress } from "../../core/format/files/transfer-status";
+import type { AttachmentInfo } from "./attachment-info";
+
+interface Stage {
+  stateTone: "idle" | "active" | "done" | "error";
+  stateLabel: string;
+  downloadLabel: string;
+  downloadDisabled: boolean;
+}
+
+export interface FileRowState extends Stage {
+  badgeKind: FileBadgeKind;
+  rowClass: string;
+  openable: boolean;
+}
+
+function stage(stateTone: Stage["stateTone"], stateLabel: string, downloadLabel = "Скачать"): Stage {
+  return { stateTone, stateLabel, downloadLabel, downloadDisabled: false };
+}
+
+function describeStage({ offer, transfer, hasProgress, url, fileId }: AttachmentInfo): Stage {
+  const status = transfer?.status;
+  if (offer) return stage("idle", "Нужно принять", "Принять");
+  if (transfer && hasProgress) {
+    const downloadLabel = status === "uploading" ? "Загружается" : "Скачивается";
+    return { ...stage("active", formatTransferProgress(transfer), downloadLabel), downloadDisabled: true };
+  }
+  // A failed upload has an address too, that of the user's own copy, so the error is asked about first.
+  if (status === "error") return stage("error", "Ошибка", "Повторить");
+  if (status === "rejected") return { ...stage("error", "Отклонено"), downloadDisabled: true };
+  if (status === "complete" || url) return stage("done", "Готово");
+  if (status === "uploaded") return stage("done", "Отправлено");
+  return stage("idle", fileId ? "Доступен" : "Файл");
+}
+
+export function describeFileRowState(info: AttachmentInfo): FileRowState {
+  const badgeKind = isPdfFile(info.name, info.mime) ? "pdf" : fileBadgeKind(info.name, info.mime);
+  const openable = (badgeKind === "pdf" || badgeKind === "doc") && Boolean(info.fileId || info.url);
+  const current = describeStage(info);
+  const rowClass = classNames(
+    `file-row-${badgeKind}`,
+    `file-row-state-${current.stateTone}`,
+    openable && "file-row-openable",
+  );
+  return { ...current, badgeKind, rowClass, openable };
+}
