@@ -1,4 +1,5 @@
-import { buildElement, isPresent } from "../../core/dom/build-element";
+import { buildElement } from "../../core/dom/build-element";
+import { setChildren } from "../../core/dom/reconcile";
 import { captionFromText } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import { applyMessageDataAttributes } from "../bubble/message-attributes";
@@ -7,7 +8,7 @@ import { renderMessageRef } from "../bubble/message-ref";
 import { renderReactionsBar } from "../bubble/reactions-bar";
 import { renderMessageSelectToggle } from "../bubble/select-toggle";
 import { applySenderAccent, describeSender, renderSenderAvatar, renderSenderLine } from "../bubble/sender";
-import { renderMediaOverlayControls } from "../media/file-row";
+import { renderMediaOverlayControls } from "../media/media-overlay";
 import { renderVisualPreview } from "../media/preview-button";
 import { renderMessageText } from "../text/message-text";
 import { type AlbumRun, lastAlbumItem } from "./album-run";
@@ -67,7 +68,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
     ]),
     reactions,
   ]);
-  line.replaceChildren(...[renderSenderAvatar(sender), body].filter(isPresent));
+  setChildren(line, [renderSenderAvatar(sender), body]);
   line.dataset.msgAlbumLayout = "grid";
   applyMessageDataAttributes(line, first, {
     text: caption,

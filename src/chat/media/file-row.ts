@@ -8,6 +8,7 @@ import { getCachedMediaAspectRatio } from "./aspect-cache";
 import type { AttachmentInfo } from "./attachment-info";
 import { renderFileActions } from "./file-actions";
 import { describeFileRowState, type FileRowState } from "./file-row-state";
+import { renderMediaOverlayControls } from "./media-overlay";
 import { isStickerCandidate, isVideoNote, mediaRowMaxWidthPx } from "./media-shape";
 import { renderVisualPreview } from "./preview-button";
 import { renderFileProgress } from "./transfer-progress";
@@ -27,21 +28,6 @@ export function isVisualMedia({ isImage, isVideo }: AttachmentInfo): boolean {
 
 export function isSticker(info: AttachmentInfo, { caption, boardUi }: Pick<FileRowOptions, "caption" | "boardUi">) {
   return !boardUi && !caption && isStickerCandidate(info, getCachedMediaAspectRatio(info.fileId));
-}
-
-interface OverlayOptions {
-  selectionBtn: HTMLElement | null;
-  actions?: readonly HTMLElement[];
-}
-
-export function renderMediaOverlayControls({ selectionBtn, actions = [] }: OverlayOptions): HTMLElement | null {
-  if (!selectionBtn && actions.length === 0) return null;
-  return buildElement("div", { class: "chat-media-overlay-controls" }, [
-    buildElement("div", { class: "chat-media-overlay-start" }, [selectionBtn]),
-    buildElement("div", { class: "chat-media-overlay-end" }, [
-      actions.length > 0 && buildElement("div", { class: "file-actions chat-media-overlay-actions" }, actions),
-    ]),
-  ]);
 }
 
 function renderFileTitle({ name, mime }: AttachmentInfo, boardUi: boolean): HTMLElement {
