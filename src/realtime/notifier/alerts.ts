@@ -1,3 +1,4 @@
+import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
@@ -24,6 +25,5 @@ export function playAlertSound(state: AppState, kind: AlertKind, key: string, un
 /** How an alert names a user: by display name, else by handle, else by id. */
 export function peerDisplayName(state: AppState, userId: string): string {
   const profile = state.profiles[userId];
-  const handle = profile?.handle?.trim();
-  return profile?.display_name?.trim() || (handle ? handle.replace(/^@?/, "@") : userId);
+  return formatDisplayLabel(profile?.display_name, profile?.handle, userId);
 }
