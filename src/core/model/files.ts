@@ -82,3 +82,10 @@ export function fileTransferCounts(transfers: readonly FileTransfer[]) {
     terminal: transfers.filter(({ status }) => isTerminalTransferStatus(status)).length,
   };
 }
+
+/** What is known of a file before its bytes arrive; the size is 0 when unknown. */
+export interface FileMeta {
+  name: string;
+  size: number;
+  mime: string | null;
+}

@@ -58,6 +58,10 @@ export class GatewayClient implements Gateway {
     return written;
   }
 
+  getBufferedAmount(): number {
+    return this.socket?.bufferedAmount ?? 0;
+  }
+
   announceLogout(): void {
     // No other tab shares this socket, and nothing is ever queued on it.
   }

@@ -42,4 +42,6 @@ export interface Gateway {
   /** Stops without reconnecting. */
   close(): void;
   getRole(): GatewayRole;
+  /** Bytes that this tab's socket has taken and not yet put on the network; 0 in a tab without a socket. */
+  getBufferedAmount(): number;
 }

@@ -65,6 +65,10 @@ export class MultiTabGateway implements Gateway {
     return false;
   }
 
+  getBufferedAmount(): number {
+    return this.leader?.getBufferedAmount() ?? 0;
+  }
+
   announceLogout(userId: string): void {
     this.clearQueues();
     this.bus.post({ t: "logout", userId });

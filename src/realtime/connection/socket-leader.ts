@@ -68,7 +68,14 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
     report({ conn: "disconnected", detail: "handoff" });
   }
 
-  return { connect: () => client.connect(), write, postStatus, clearQueue: queue.clear, resign };
+  return {
+    connect: () => client.connect(),
+    getBufferedAmount: () => client.getBufferedAmount(),
+    write,
+    postStatus,
+    clearQueue: queue.clear,
+    resign,
+  };
 }
 
 export type SocketLeader = ReturnType<typeof startSocketLeader>;

@@ -27,3 +27,10 @@ export function peerDisplayName(state: AppState, userId: string): string {
   const profile = state.profiles[userId];
   return formatDisplayLabel(profile?.display_name, profile?.handle, userId);
 }
+
+/** The title of an alert about a room; one that the user's lists do not know counts as a chat. */
+export function roomAlertTitle(state: AppState, roomId: string): string {
+  const group = state.groups.find(({ id }) => id === roomId);
+  const board = group ? undefined : state.boards.find(({ id }) => id === roomId);
+  return `${board ? "Доска" : "Чат"}: ${(group ?? board)?.name || roomId}`;
+}

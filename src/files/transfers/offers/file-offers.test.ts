@@ -1,0 +1,103 @@
+import { expect, test, vi } from "vitest";
+import type { AppState } from "../../../core/model/app-state";
+import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier";
+import { signedInStore } from "../../../testing/app-store";
+import { fileTransfer } from "../../../testing/file-transfers";
+import { PEER_ID, PEER_KEY } from "../../../testing/messages";
+import { createFileOffersFeature } from "./file-offers";
+
+function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
+  vi.spyOn(document, "hasFocus").mockReturnValue(focused);
+  // Another tab has the focus whenever this one has not.
+  const notifier = getLazyTabNotifier();
+  vi.spyOn(notifier, "getSnapshot").mockReturnValue({ anyVisible: true, anyFocused: true, leader: true });
+  vi.spyOn(notifier, "shouldShowToast").mockReturnValue(focused);
+  vi.spyOn(notifier, "shouldShowSystemNotification").mockReturnValue(!focused);
+  const options = {
+    store: signedInStore(state),
+    send: vi.fn(() => true),
+    isFileHttpDisabled: () => false,
+    nextTransferId: () => "ft-1",
+    markSilentFileGet: vi.fn(),
+    markRequestedFileGet: vi.fn(),
+    scheduleSaveFileTransfers() {},
+    showToast: vi.fn(),
+    recordRoomLastReadEntry: vi.fn(),
+    maybeSendMessageRead: vi.fn(),
+  };
+  const offers = createFileOffersFeature(options);
+  const receive = (fields = {}) =>
+    offers.handleMessage({
+      type: "file_offer",
+      file_id: "f",
+      from: PEER_ID,
+      name: "a.pdf",
+      size: 5,
+      msg_id: 7,
+      ...fields,
+    });
+  return { ...options, offers, receive };
+}
+
+test("an offer into the open chat is shown once, read and silently accepted", () => {
+  const { store, send, receive, showToast, maybeSendMessageRead, markSilentFileGet } = setUp();
+  receive({ text: "look" });
+  receive({ text: "look" });
+  expect(store.get()).toMatchObject({
+    conversations: { [PEER_KEY]: [{ id: 7, text: "look", attachment: { fileId: "f", name: "a.pdf" } }] },
+    fileTransfers: [{ id: "f", direction: "in", status: "offering" }],
+    fileOffersIn: [],
+    status: "",
+  });
+  expect(send.mock.calls).toEqual([[{ type: "file_accept", file_id: "f", transport: "http" }]]);
+  expect(markSilentFileGet).toHaveBeenCalledWith("f");
+  expect(maybeSendMessageRead).toHaveBeenCalledWith(PEER_ID, 7);
+  expect(showToast).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["my \n  file.txt", "my file.txt"],
+  ["x".repeat(81), `${"x".repeat(77)}…`],
+  [" ", "файл"],
+])("an offer of %j into another chat is announced as %s", (name, shown) => {
+  const { receive, showToast, recordRoomLastReadEntry } = setUp();
+  receive({ room: "r", name });
+  expect(showToast).toHaveBeenCalledWith(`Входящий файл: ${shown}`, { kind: "info", timeoutMs: 7000 });
+  expect(recordRoomLastReadEntry).not.toHaveBeenCalled();
+});
+
+test("a background tab raises a system notification", () => {
+  const notification = Object.assign(vi.fn(), { permission: "granted" });
+  vi.stubGlobal("Notification", notification);
+  const boards = [{ id: "r", name: "News", owner_id: null, handle: null, description: null, rules: null }];
+  const profiles = { [PEER_ID]: { id: PEER_ID, handle: "boris" } };
+  setUp({ notifyInAppEnabled: true, boards, profiles }, { focused: false }).receive({ room: "r" });
+  expect(notification).toHaveBeenCalledWith("Доска: News", {
+    body: "@boris: Файл: a.pdf",
+    tag: "tolvira:room:r",
+    silent: true,
+  });
+});
+
+test.each([
+  ["accept", "offering", "Принят файл: a.pdf"],
+  ["reject", "rejected", "Отклонен файл: a.pdf"],
+] as const)(
+  "an offer that this tab did not take is listed until the user chooses to %s it",
+  (decision, transferStatus, status) => {
+    const { store, send, offers, receive } = setUp({}, { focused: false });
+    receive();
+    receive();
+    expect([store.get().fileOffersIn.length, send.mock.calls]).toEqual([1, []]);
+    offers[decision]("f");
+    expect(store.get()).toMatchObject({ fileOffersIn: [], fileTransfers: [{ status: transferStatus }], status });
+    expect(send).toHaveBeenCalledWith(expect.objectContaining({ type: `file_${decision}`, file_id: "f" }));
+  },
+);
+
+test("clearing keeps the transfers that are still running", () => {
+  const running = fileTransfer({ id: "a", status: "downloading" });
+  const { store, offers } = setUp({ fileTransfers: [fileTransfer({ status: "error" }), running] });
+  offers.clearCompleted();
+  expect(store.get()).toMatchObject({ fileTransfers: [running], status: "Список передач очищен" });
+});

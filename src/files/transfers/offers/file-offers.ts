@@ -1,0 +1,165 @@
+import type { ShowToast } from "../../../core/appearance/toast-feature";
+import type { AppState } from "../../../core/model/app-state";
+import { dmKey, roomKey } from "../../../core/model/chat-target";
+import {
+  type FileOffer,
+  type FileTransfer,
+  isTerminalTransferStatus,
+  type TransferStatus,
+  UNKNOWN_PEER,
+  UNNAMED_FILE,
+} from "../../../core/model/files";
+import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
+import type { ChatMessage } from "../../../core/model/message";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
+import { nowSeconds } from "../../../core/platform/clock";
+import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
+import type { Store } from "../../../core/store";
+import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
+import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
+import { withoutFileOffer } from "../transfer-state";
+import { announceFileOffer, isAttendingTab } from "./offer-alerts";
+
+interface FileOffersOptions {
+  store: Store;
+  send: Send;
+  isFileHttpDisabled: () => boolean;
+  nextTransferId: () => string;
+  markSilentFileGet: (fileId: string) => void;
+  markRequestedFileGet: (fileId: string) => void;
+  scheduleSaveFileTransfers: () => void;
+  showToast: ShowToast;
+  recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
+  maybeSendMessageRead: (peerId: string, upToId?: number) => void;
+}
+
+function readOffer(frame: GatewayMessage): FileOffer {
+  const mime = asText(frame.mime);
+  return {
+    id: asText(frame.file_id),
+    from: asText(frame.from) || UNKNOWN_PEER,
+    name: asRawText(frame.name ?? UNNAMED_FILE),
+    size: asPositiveInteger(frame.size) ?? 0,
+    room: asText(frame.room) || null,
+    ...(mime && { mime }),
+  };
+}
+
+function offerMessage(
+  { id, from, name, size, room, mime }: FileOffer,
+  frame: GatewayMessage,
+  selfId: string | null,
+): ChatMessage {
+  return {
+    kind: "in",
+    from,
+    to: selfId ?? "",
+    ...(room && { room }),
+    text: asRawText(frame.text),
+    ts: nowSeconds(),
+    id: asPositiveInteger(frame.msg_id),
+    attachment: { kind: "file", fileId: id, name, size, ...(mime && { mime }) },
+  };
+}
+
+function nameOf(offer: FileOffer): string {
+  return offer.name.trim() || UNNAMED_FILE;
+}
+
+function findIncoming(state: AppState, fileId: string): FileTransfer | undefined {
+  return state.fileTransfers.find(({ id, direction }) => id === fileId && direction === "in");
+}
+
+/** Incoming files: their chat lines, and the decision to take or refuse them. */
+export function createFileOffersFeature(options: FileOffersOptions) {
+  const { store, send, scheduleSaveFileTransfers } = options;
+
+  const findOffer = (fileId: string) => store.get().fileOffersIn.find(({ id }) => id === fileId);
+
+  /** Moves the offer from the list of open decisions to the transfers. */
+  function withDecision(state: AppState, offer: FileOffer | undefined, status: TransferStatus): AppState {
+    if (!offer) return state;
+    const earlier = findIncoming(state, offer.id);
+    const transfer: FileTransfer = {
+      ...earlier,
+      localId: earlier?.localId ?? options.nextTransferId(),
+      id: offer.id,
+      name: nameOf(offer),
+      size: offer.size,
+      mime: offer.mime ?? null,
+      direction: "in",
+      peer: offer.from,
+      room: offer.room,
+      status,
+      progress: 0,
+    };
+    const { fileTransfers } = state;
+    const transfers = earlier
+      ? fileTransfers.with(fileTransfers.indexOf(earlier), transfer)
+      : [transfer, ...fileTransfers];
+    return applyFileTransfersLocal(withoutFileOffer(state, offer.id), transfers);
+  }
+
+  function accept(fileId: string, given?: FileOffer | null, { silent = false, closeModal = true } = {}): void {
+    if (!fileId) return;
+    const offer = given ?? findOffer(fileId);
+    if (silent) options.markSilentFileGet(fileId);
+    else options.markRequestedFileGet(fileId);
+    send({ type: "file_accept", file_id: fileId, ...(!options.isFileHttpDisabled() && { transport: "http" }) });
+    store.set((state) => ({
+      ...withDecision(state, offer, "offering"),
+      ...(closeModal && { modal: null }),
+      ...(!silent && { status: offer ? `Принят файл: ${nameOf(offer)}` : "Файл принят" }),
+    }));
+    scheduleSaveFileTransfers();
+  }
+
+  function reject(fileId: string): void {
+    if (!fileId) return;
+    const offer = findOffer(fileId);
+    send({ type: "file_reject", file_id: fileId });
+    const status = offer ? `Отклонен файл: ${nameOf(offer)}` : "Файл отклонен";
+    store.set((state) => ({ ...withDecision(state, offer, "rejected"), modal: null, status }));
+    scheduleSaveFileTransfers();
+  }
+
+  function clearCompleted(): void {
+    const running = store.get().fileTransfers.filter(({ status }) => !isTerminalTransferStatus(status));
+    store.set((state) => ({ ...applyFileTransfersLocal(state, running), status: "Список передач очищен" }));
+    scheduleSaveFileTransfers();
+  }
+
+  /** A silent accept lets the preview arrive without a click; the other tabs leave the decision to the user. */
+  function acceptOrList(offer: FileOffer): void {
+    const state = store.get();
+    if (findIncoming(state, offer.id)) return;
+    if (isSignedInAndConnected(state) && isAttendingTab()) accept(offer.id, offer, { silent: true, closeModal: false });
+    else if (!findOffer(offer.id)) store.set({ fileOffersIn: [...state.fileOffersIn, offer] });
+  }
+
+  function receiveOffer(frame: GatewayMessage): void {
+    const offer = readOffer(frame);
+    if (!offer.id) return;
+    const chatKey = offer.room ? roomKey(offer.room) : dmKey(offer.from);
+    const message = offerMessage(offer, frame, store.get().selfId);
+    store.set((state) => upsertConversationMessage(state, chatKey, message));
+
+    announceFileOffer(store.get(), offer, chatKey, options.showToast);
+    if (getSelectedChatKey(store.get()) === chatKey) {
+      if (offer.room) options.recordRoomLastReadEntry(chatKey, message);
+      else options.maybeSendMessageRead(offer.from, message.id ?? undefined);
+    }
+    acceptOrList(offer);
+  }
+
+  function handleMessage(frame: GatewayMessage): boolean {
+    if (frame.type !== "file_offer") return false;
+    receiveOffer(frame);
+    return true;
+  }
+
+  return { handleMessage, accept, reject, clearCompleted };
+}
+
+export type FileOffersFeature = ReturnType<typeof createFileOffersFeature>;

@@ -1,0 +1,31 @@
+import type { ShowToast } from "../../../core/appearance/toast-feature";
+import type { AppState } from "../../../core/model/app-state";
+import { type FileOffer, UNNAMED_FILE } from "../../../core/model/files";
+import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
+import { peerDisplayName, roomAlertTitle, showSystemNotification } from "../../../realtime/notifier/alerts";
+import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier";
+
+const TOAST_MS = 7000;
+const MAX_TOAST_NAME_LENGTH = 80;
+const CUT_TOAST_NAME_LENGTH = 77;
+
+/** Tells the user of an incoming file, once across all tabs. */
+export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
+  const key = `file_offer:${chatKey}:${offer.id}`;
+  const name = offer.name.replace(/\s+/g, " ").trim();
+  const sender = peerDisplayName(state, offer.from);
+  const summary = name ? `Файл: ${name}` : "Файл";
+  const title = offer.room ? roomAlertTitle(state, offer.room) : `Файл от ${sender}`;
+  showSystemNotification(state, key, title, offer.room ? `${sender}: ${summary}` : summary, `tolvira:${chatKey}`);
+
+  if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
+  const shortName = name.length > MAX_TOAST_NAME_LENGTH ? `${name.slice(0, CUT_TOAST_NAME_LENGTH)}…` : name;
+  showToast(`Входящий файл: ${shortName || UNNAMED_FILE}`, { kind: "info", timeoutMs: TOAST_MS });
+}
+
+/** True in one tab only: the focused one, or the leading one while none has the focus. */
+export function isAttendingTab(): boolean {
+  if (document.hasFocus()) return true;
+  const { leader, anyFocused } = getLazyTabNotifier().getSnapshot();
+  return leader && !anyFocused;
+}

@@ -1,0 +1,243 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { AppState } from "../../../core/model/app-state";
+import type { ChatTarget } from "../../../core/model/chat-target";
+import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
+import { KIB } from "../../../core/units";
+import { signedInStore } from "../../../testing/app-store";
+import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fake-fetch";
+import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { createFileTransferStateFeature } from "../transfer-state";
+import { createFileUploadsFeature } from "./file-uploads";
+
+const DM: ChatTarget = { kind: "dm", id: PEER_ID };
+const PIECE = 256 * KIB;
+const OVER_HTTP = { upload_url: "https://h/up", upload_auth_token: "secret" };
+const ROOM = { id: "r", name: null, owner_id: PEER_ID, handle: null, description: null, rules: null };
+
+const contentOf = (size: number) => Uint8Array.from({ length: size }, (_, index) => index % 251);
+const fileOf = (size: number, name = "a.bin") => new File([contentOf(size)], name);
+
+beforeEach(() => void vi.useFakeTimers());
+
+function setUp(state: Partial<AppState> = {}) {
+  const store = signedInStore({ friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }], ...state });
+  const sent: OutgoingFrame[] = [];
+  const socket = { bufferedAmount: 0 };
+  const disableFileHttp = vi.fn();
+  const reportIncident = vi.fn(() => true);
+  let lastId = 0;
+  const uploads = createFileUploadsFeature({
+    ...createFileTransferStateFeature({ store, scheduleSaveFileTransfers() {} }),
+    store,
+    send: (frame) => sent.push(frame) > 0,
+    getBufferedAmount: () => socket.bufferedAmount,
+    fileUploadMaxConcurrency: 1,
+    isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
+    disableFileHttp,
+    reportIncident,
+    nextTransferId: () => `ft-${++lastId}`,
+    markChatAutoScroll() {},
+    onFileIdResolved() {},
+  });
+  const answer = (fields = {}) =>
+    uploads.handleMessage({ type: "file_offer_result", ok: true, local_id: "ft-1", file_id: "f", ...fields });
+
+  return {
+    store,
+    sent,
+    socket,
+    uploads,
+    disableFileHttp,
+    reportIncident,
+    answer,
+    types: () => sent.map(({ type }) => type.replace("file_", "")),
+    transfer: (id = "ft-1") => store.get().fileTransfers.find(({ localId }) => localId === id),
+    chunks: () => sent.flatMap((frame) => (frame.type === "file_chunk" ? Buffer.from(frame.data, "base64") : [])),
+    async upload(size: number, fields = {}) {
+      uploads.sendFile(fileOf(size), DM);
+      answer(fields);
+      await settle();
+    },
+  };
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(200_000);
+
+/** A tus endpoint that holds `stored` bytes at first; `interfere` may answer a PATCH in its place. */
+function tusServer(
+  interfere: (request: SeenRequest, server: { stored: number }) => Response | undefined = () => undefined,
+  stored = 0,
+) {
+  const server = { stored };
+  const requests = stubFetch((request) => {
+    const forced = request.method === "PATCH" ? interfere(request, server) : undefined;
+    if (forced) return forced;
+    const conflict = request.body && Number(request.headers["Upload-Offset"]) !== server.stored;
+    if (!conflict) server.stored += request.body?.size ?? 0;
+    return emptyResponse(conflict ? 409 : 204, { "Upload-Offset": String(server.stored) });
+  });
+  const patches = () => requests.filter(({ method }) => method === "PATCH");
+  return { patches, offsets: () => patches().map(({ headers }) => Number(headers["Upload-Offset"])) };
+}
+
+describe("offers", () => {
+  test.each<[string, ChatTarget | null, number]>([
+    ["Выберите адресата", null, 1],
+    ["Нельзя отправить пустой файл", DM, 0],
+    ["Нет доступа к контакту: x", { kind: "dm", id: "x" }, 1],
+    ["Вы не участник чата: x", { kind: "group", id: "x" }, 1],
+    ["Вам запрещено писать в чате", { kind: "group", id: "r" }, 1],
+    ["На доске писать может только владелец", { kind: "board", id: "r" }, 1],
+  ])("a file is not taken: %s", (status, target, size) => {
+    const { uploads, store, sent } = setUp({ groups: [{ ...ROOM, post_banned: [SELF_ID] }], boards: [ROOM] });
+    expect(uploads.sendFile(fileOf(size), target)).toBe(false);
+    expect([store.get().status, sent]).toEqual([status, []]);
+  });
+
+  test("a file goes from its chat line to the receiver's receipt, and then the next one is offered", async () => {
+    const { uploads, store, sent, answer, transfer, types } = setUp();
+    expect(uploads.sendFile(fileOf(3, "a.jpg"), DM, "hi \n")).toBe(true);
+    uploads.sendFile(fileOf(3), DM);
+    expect(sent).toStrictEqual([
+      {
+        type: "file_offer",
+        transport: "http",
+        local_id: "ft-1",
+        name: "a.jpg",
+        size: 3,
+        mime: "image/jpeg",
+        text: "hi",
+        to: PEER_ID,
+      },
+    ]);
+
+    answer({ local_id: "ft-of-another-tab" });
+    expect(transfer()?.status).toBe("offering");
+    answer({ local_id: undefined, msg_id: 9 });
+    answer({ local_id: undefined, file_id: "other" });
+    expect(store.get().conversations[PEER_KEY]?.[0]).toMatchObject({ id: 9, attachment: { fileId: "f" } });
+    expect(uploads.isUploadActive("f")).toBe(true);
+
+    await settle();
+    expect(types()).toEqual(["offer", "chunk", "upload_complete", "offer"]);
+    expect(sent[3]).not.toHaveProperty("mime");
+    uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
+    uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
+    expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
+  });
+
+  test("a refused offer's line gives way to the reason", async () => {
+    const { store, upload, transfer } = setUp();
+    await upload(3, { ok: false, reason: "file_too_large" });
+    expect(store.get().conversations[PEER_KEY]).toMatchObject([
+      { kind: "sys", text: "Файл не отправлен: слишком большой файл" },
+    ]);
+    expect(transfer()).toMatchObject({ status: "error", error: "слишком большой файл" });
+  });
+
+  test("an offer lost with the connection frees its slot, and waiting files do not outlive their user", () => {
+    const { uploads, store, transfer, types } = setUp();
+    for (let count = 0; count < 3; count++) uploads.sendFile(fileOf(3), DM);
+    store.set({ conn: "disconnected", authed: false });
+    expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
+    store.set({ conn: "connected", authed: true });
+    expect(types()).toEqual(["offer", "offer"]);
+
+    store.set({ authed: false, selfId: null });
+    store.set({ authed: true, selfId: "300" });
+    expect(types()).toEqual(["offer", "offer"]);
+  });
+});
+
+describe("over the socket", () => {
+  test("chunks wait for the socket's buffer and carry the file in order", async () => {
+    const { socket, sent, upload, chunks, transfer } = setUp();
+    socket.bufferedAmount = 1024 * KIB;
+    await upload(65_537);
+    expect(chunks()).toEqual([]);
+    socket.bufferedAmount = 0;
+    await settle();
+    expect(sent.slice(1)).toMatchObject([{ seq: 0 }, { seq: 1 }, { type: "file_upload_complete" }]);
+    expect(Buffer.concat(chunks()).equals(contentOf(65_537))).toBe(true);
+    expect(transfer()?.status).toBe("uploaded");
+  });
+
+  test("even a brief loss of the connection fails the upload", async () => {
+    const { store, uploads, answer, transfer, types } = setUp();
+    uploads.sendFile(fileOf(3), DM);
+    answer();
+    store.set({ conn: "connecting" });
+    store.set({ conn: "connected" });
+    await settle();
+    expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
+  });
+});
+
+describe("over HTTP", () => {
+  test("the upload starts where the server stands and follows it after a lost piece or a conflict", async () => {
+    const { offsets, patches } = tusServer((_, server) => {
+      if (patches().length === 1) {
+        server.stored += 100;
+        throw new TypeError("Failed to fetch");
+      }
+      if (patches().length === 3) server.stored = 3 * PIECE;
+      return undefined;
+    }, PIECE);
+    const { upload, types, store } = setUp();
+    await upload(4 * PIECE, OVER_HTTP);
+
+    expect(offsets()).toEqual([PIECE, PIECE + 100, 2 * PIECE + 100, 3 * PIECE]);
+    expect(patches()[1]?.headers).toMatchObject({ Authorization: "Bearer secret", "Tus-Resumable": "1.0.0" });
+    expect(new Uint8Array((await patches()[1]?.body?.arrayBuffer()) ?? [])[0]).toBe((PIECE + 100) % 251);
+    expect([types(), store.get().status]).toEqual([["offer", "upload_complete"], "Файл загружен: a.bin"]);
+  });
+
+  test.each([
+    ["upload_http_405", 1, 405, {}],
+    ["upload_http_500", 5, 500, {}],
+    ["upload_offset_conflict", 1, 409, {}],
+    ["upload_offset_conflict", 5, 409, { "Upload-Offset": String(PIECE) }],
+    ["upload_offset_conflict", 5, 204, { "Upload-Offset": "0" }],
+  ])("after %s (%i tries answered %i) the socket carries the rest", async (reason, tries, status, headers) => {
+    const { patches } = tusServer(() => emptyResponse(status, headers), PIECE);
+    const { upload, chunks, disableFileHttp, transfer } = setUp();
+    await upload(PIECE + 10, OVER_HTTP);
+    expect([patches().length, disableFileHttp.mock.calls, transfer()?.status]).toEqual([tries, [[reason]], "uploaded"]);
+    expect(Buffer.concat(chunks()).equals(contentOf(PIECE + 10).subarray(PIECE))).toBe(true);
+  });
+
+  test.each([413, 429])("five answers of %i end in a reported error", async (status) => {
+    const { patches } = tusServer(() => emptyResponse(status));
+    const { upload, types, store, reportIncident } = setUp();
+    await upload(10, OVER_HTTP);
+    expect([patches().length, types(), store.get().status]).toEqual([
+      5,
+      ["offer"],
+      `Ошибка загрузки: a.bin (upload_http_${status})`,
+    ]);
+    expect(reportIncident).toHaveBeenCalledWith("file_upload_failed", expect.objectContaining({ file_id: "f" }), {
+      key: `file_upload_failed:f:upload_http_${status}`,
+      dedupeMs: 60_000,
+    });
+  });
+
+  test.each([
+    [SELF_ID, ["offer", "upload_complete"]],
+    ["300", ["offer"]],
+  ])("an upload finished offline is completed only by its own user (%s)", async (selfId, frames) => {
+    const { store, upload, types, transfer, uploads } = setUp();
+    tusServer(() => void store.set({ conn: "disconnected", authed: false }));
+    await upload(10, OVER_HTTP);
+    expect([types(), transfer()?.status]).toEqual([["offer"], "uploading"]);
+    store.set({ conn: "connected", authed: true, selfId });
+    await settle();
+    expect([types(), uploads.isUploadActive("f")]).toEqual([frames, false]);
+  });
+
+  test("an aborted upload stops without a word", async () => {
+    const { uploads, upload, types, transfer } = setUp();
+    const { offsets } = tusServer(() => void uploads.abortUploadByFileId("f"));
+    await upload(2 * PIECE, OVER_HTTP);
+    expect([offsets(), types(), transfer()?.progress]).toEqual([[0], ["offer"], 0]);
+  });
+});

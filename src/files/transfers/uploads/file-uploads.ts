@@ -1,0 +1,200 @@
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { createObjectUrl } from "../../../core/platform/object-urls";
+import { asPositiveInteger, asText } from "../../../core/readers";
+import { registerFileUrlToken } from "../http/file-urls";
+import type { FileTransferStateFeature } from "../transfer-state";
+import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
+import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
+import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
+import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
+
+interface FileUploadsOptions extends UploadTransportOptions, FileTransferStateFeature {
+  fileUploadMaxConcurrency: number;
+  isFileHttpDisabled: () => boolean;
+  nextTransferId: () => string;
+  markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
+  onFileIdResolved: (fileId: string, file: File) => void;
+}
+
+/** Outgoing files, from the user's choice to the receivers' receipts. A job waits, is offered, then uploads. */
+export function createFileUploadsFeature(options: FileUploadsOptions) {
+  const { store, send, updateTransferByLocalId } = options;
+  const transports = createUploadTransports(options);
+  const waiting: FileUploadJob[] = [];
+  /** By local id. */
+  const offered = new Map<string, FileUploadJob>();
+  const uploading = new Set<AcceptedUploadJob>();
+
+  function refuse(status: string): false {
+    store.set({ status });
+    return false;
+  }
+
+  /** Answers whether the file was taken; when it was not, the status line or the sign-in dialog says why. */
+  function sendFile(file: File | null, target: ChatTarget | null, caption = ""): boolean {
+    const { authed, selfId } = store.get();
+    if (!authed || !selfId) {
+      store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+      return false;
+    }
+    if (!file) return refuse("Выберите файл");
+    if (!target) return refuse("Выберите адресата");
+    const refusal = getUploadRefusal(store.get(), file, target);
+    if (refusal) return refuse(refusal);
+
+    const job: FileUploadJob = {
+      localId: options.nextTransferId(),
+      userId: selfId,
+      file,
+      name: file.name || UNNAMED_FILE,
+      target,
+      caption: caption.trimEnd(),
+      bytesSent: 0,
+      lastProgress: 0,
+      aborted: false,
+    };
+    options.markChatAutoScroll(conversationKey(target), false);
+    store.set((state) => withOutgoingFile(state, job, createObjectUrl(file)));
+    waiting.push(job);
+    pumpUploadQueue();
+    return true;
+  }
+
+  function pumpUploadQueue(): void {
+    while (isSignedInAndConnected(store.get()) && offered.size + uploading.size < options.fileUploadMaxConcurrency) {
+      const job = waiting.shift();
+      if (!job) return;
+      if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
+        offered.set(job.localId, job);
+        store.set({ status: `Предложение файла: ${job.name}` });
+      } else {
+        transports.reportFailed(job);
+      }
+    }
+  }
+
+  /** Every tab receives every result, so a result that names an unknown offer is another tab's. */
+  function findOffered(frame: GatewayMessage): FileUploadJob | undefined {
+    const localId = asText(frame.local_id ?? frame.localId);
+    if (localId) return offered.get(localId);
+    const [only] = offered.values();
+    return offered.size === 1 ? only : undefined;
+  }
+
+  function failOffer(job: FileUploadJob, error: string): void {
+    updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error }));
+    pumpUploadQueue();
+  }
+
+  function showRefusal(job: FileUploadJob, reason: string): void {
+    options.removeConversationFileMessage(conversationKey(job.target), job.localId);
+    store.set((state) => withRefusalNotice(state, job.target, reason));
+    failOffer(job, reason);
+  }
+
+  function startUpload(job: AcceptedUploadJob, frame: GatewayMessage): void {
+    const { fileId, localId } = job;
+    uploading.add(job);
+    options.updateConversationFileMessage(conversationKey(job.target), localId, (message) => ({
+      ...message,
+      id: asPositiveInteger(frame.msg_id) ?? message.id,
+      attachment: { ...message.attachment, fileId },
+    }));
+    updateTransferByLocalId(localId, (transfer) => ({
+      ...transfer,
+      id: fileId,
+      status: "uploading",
+      progress: 0,
+      error: null,
+    }));
+    options.onFileIdResolved(fileId, job.file);
+    store.set({ status: `Загрузка на сервер: ${job.name}` });
+
+    const uploadUrl = asText(frame.upload_url);
+    registerFileUrlToken(uploadUrl, asText(frame.upload_auth_token));
+    const upload = uploadUrl ? transports.uploadViaHttp(job, uploadUrl) : transports.uploadViaGateway(job);
+    void upload.finally(() => {
+      uploading.delete(job);
+      pumpUploadQueue();
+    });
+  }
+
+  function takeOfferResult(frame: GatewayMessage): void {
+    const job = findOffered(frame);
+    if (!job) return;
+    offered.delete(job.localId);
+    const fileId = asText(frame.file_id);
+    if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
+    else if (fileId) startUpload({ ...job, fileId }, frame);
+    else failOffer(job, "missing_file_id");
+  }
+
+  function notePeer(
+    frame: GatewayMessage,
+    label: string,
+    note: (transfer: FileTransfer, peer: string) => FileTransfer,
+  ): void {
+    const fileId = asText(frame.file_id);
+    const peer = asText(frame.peer);
+    if (!fileId || !peer) return;
+    options.updateTransferByFileId(fileId, (transfer) =>
+      transfer.direction === "out" ? note(transfer, peer) : transfer,
+    );
+    store.set({ status: `${label}: ${peer}` });
+  }
+
+  function handleMessage(frame: GatewayMessage): boolean {
+    if (frame.type === "file_offer_result") takeOfferResult(frame);
+    else if (frame.type === "file_accept_notice") notePeer(frame, "Получатель принял файл", withAcceptance);
+    else if (frame.type === "file_received") notePeer(frame, "Файл получен", withReceipt);
+    else return false;
+    return true;
+  }
+
+  function findUploading(fileId: string): AcceptedUploadJob | undefined {
+    return [...uploading].find((job) => job.fileId === fileId && !job.aborted);
+  }
+
+  function abortUploadByFileId(fileId: string): void {
+    const job = findUploading(fileId);
+    if (job) job.aborted = true;
+  }
+
+  /** An upload that is running at logout may still be completed by its own user, but by nobody else. */
+  function followUser(userId: string | null): void {
+    waiting.length = 0;
+    offered.clear();
+    for (const job of uploading) job.aborted ||= userId !== null && userId !== job.userId;
+  }
+
+  /** The answers were lost with the connection, and their offers would hold the slots for ever. */
+  function failUnansweredOffers(): void {
+    const jobs = [...offered.values()];
+    offered.clear();
+    jobs.forEach(transports.reportFailed);
+  }
+
+  let seen = store.get();
+  store.subscribe(() => {
+    const before = seen;
+    seen = store.get();
+    if (seen.selfId !== before.selfId) followUser(seen.selfId);
+    const online = isSignedInAndConnected(seen);
+    if (online === isSignedInAndConnected(before)) return;
+    if (online) pumpUploadQueue();
+    else failUnansweredOffers();
+  });
+
+  return {
+    sendFile,
+    handleMessage,
+    isUploadActive: (fileId: string) => findUploading(fileId) !== undefined,
+    abortUploadByFileId,
+  };
+}
+
+export type FileUploadsFeature = ReturnType<typeof createFileUploadsFeature>;

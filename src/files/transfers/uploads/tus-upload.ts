@@ -1,0 +1,121 @@
+import { sleep } from "../../../core/async/sleep";
+import { asInteger, asRecord, asText } from "../../../core/readers";
+import { KIB } from "../../../core/units";
+import { authorizeFileUrl } from "../http/file-urls";
+import {
+  isRetryableUploadError,
+  isServerBusy,
+  isServerError,
+  parseRetryAfterMs,
+  retryDelayMs,
+  retryPolicyFor,
+} from "../retry-policy";
+import type { FileUploadJob } from "./upload-job";
+
+const HTTP_UPLOAD_CHUNK_BYTES = 256 * KIB;
+
+export interface HttpUploadFailure {
+  reason: string;
+  /** The status of the last answer of any kind. */
+  httpStatus: number | null;
+}
+
+/** A piece that did not get through. */
+interface Setback {
+  reason: string;
+  /** Set when the server answered and its offset is known, so that the same piece can simply be sent again. */
+  resend?: { retryAfterMs: number };
+}
+
+/**
+ * Sends the rest of the file by the tus protocol, moving `job.bytesSent` along.
+ * Answers null when the server has every byte or the job was aborted.
+ */
+export async function sendTusPieces(
+  job: FileUploadJob,
+  uploadUrl: string,
+  onProgress: () => void,
+): Promise<HttpUploadFailure | null> {
+  const { file } = job;
+  const { url, headers } = authorizeFileUrl(uploadUrl);
+  const policy = retryPolicyFor("file_upload_http");
+  let httpStatus: number | null = null;
+
+  async function request(init: RequestInit): Promise<Response | Setback> {
+    try {
+      const response = await fetch(url, init);
+      httpStatus = response.status;
+      return response;
+    } catch (error) {
+      return {
+        reason: asText(asRecord(error).message) || (httpStatus ? `upload_http_${httpStatus}` : "upload_http_failed"),
+      };
+    }
+  }
+
+  function statedOffset(response: Response): number | null {
+    const offset = asInteger(response.headers.get("Upload-Offset"));
+    return offset !== null && offset >= 0 ? Math.min(offset, file.size) : null;
+  }
+
+  async function queryOffset(): Promise<void> {
+    const answer = await request({ method: "HEAD", headers, cache: "no-store" });
+    if ("status" in answer) job.bytesSent = statedOffset(answer) ?? job.bytesSent;
+  }
+
+  /** An answer that leaves the offset where it was is a failure, or the same piece would be sent for ever. */
+  function moveTo(offset: number): Setback | null {
+    if (offset === job.bytesSent) return { reason: "upload_offset_conflict", resend: { retryAfterMs: 0 } };
+    job.bytesSent = offset;
+    return null;
+  }
+
+  async function patchPiece(): Promise<Setback | null> {
+    const offset = job.bytesSent;
+    // A slice is read from the disk by the browser itself and never enters the page's heap.
+    const piece = file.slice(offset, offset + HTTP_UPLOAD_CHUNK_BYTES);
+    const answer = await request({
+      method: "PATCH",
+      headers: {
+        ...headers,
+        "Tus-Resumable": "1.0.0",
+        "Upload-Offset": String(offset),
+        "Content-Type": "application/offset+octet-stream",
+      },
+      body: piece,
+    });
+    if ("reason" in answer) return answer;
+
+    const { status } = answer;
+    const stated = statedOffset(answer);
+    if (answer.ok) return moveTo(Math.max(offset, stated ?? offset + piece.size));
+    if (status === 409) return stated === null ? { reason: "upload_offset_conflict" } : moveTo(stated);
+    const reason = `upload_http_${status}`;
+    if (isServerBusy(status))
+      return { reason, resend: { retryAfterMs: parseRetryAfterMs(answer.headers.get("Retry-After")) } };
+    return isServerError(status) ? { reason, resend: { retryAfterMs: 0 } } : { reason };
+  }
+
+  await queryOffset();
+  let attempts = 0;
+  while (!job.aborted && job.bytesSent < file.size) {
+    const setback = await patchPiece();
+    if (job.aborted) break;
+    if (!setback) {
+      attempts = 0;
+      onProgress();
+      continue;
+    }
+    const { reason, resend } = setback;
+    if (attempts >= policy.maxRetries || (!resend && isRetryableUploadError(reason, httpStatus)))
+      return { reason, httpStatus };
+    if (resend) {
+      await sleep(retryDelayMs(attempts++, policy, resend));
+    } else {
+      // The server may have kept a part of the piece.
+      await queryOffset();
+      await sleep(retryDelayMs(++attempts, policy));
+    }
+  }
+  return null;
+}

@@ -1,0 +1,20 @@
+import type { ChatTarget } from "../../../core/model/chat-target";
+
+export interface FileUploadJob {
+  /** Shared with the transfer record and the chat line's attachment. */
+  localId: string;
+  /** Who is sending; nothing of the job may leave from another account. */
+  userId: string;
+  file: File;
+  name: string;
+  target: ChatTarget;
+  caption: string;
+  /** The offset that the server is known to have reached. */
+  bytesSent: number;
+  lastProgress: number;
+  /** The transports stop at their next step and leave the record alone. */
+  aborted: boolean;
+}
+
+/** A job whose offer the server has answered with a file id. */
+export type AcceptedUploadJob = FileUploadJob & { fileId: string };
