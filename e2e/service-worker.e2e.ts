@@ -89,8 +89,9 @@ test("a stream that the page feeds is saved under its Cyrillic name", async ({ p
 test("shared content reaches the page that it opens, unless another site posted it", async ({ page, baseURL }) => {
   const shares = await collectEvents(page, "tolvira:pwa-share");
   await openApp(page);
-  await page.route("https://other.test/", (route) => route.fulfill({ contentType: "text/html", body: "<body>" }));
-  await page.goto("https://other.test/");
+  // The same scheme as the app: from https to http the browser sends no referrer to judge by.
+  await page.route("http://other.test/", (route) => route.fulfill({ contentType: "text/html", body: "<body>" }));
+  await page.goto("http://other.test/");
   await submitShare(page, `${baseURL}/share/`, "подброшено");
   await expect(page.locator(".boot")).toBeHidden();
 

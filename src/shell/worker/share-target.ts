@@ -28,7 +28,7 @@ export function flushShareQueue(client: Client): void {
   }
 }
 
-/** A form on any website can post here. The share sheet names no site, or an app. */
+/** A form on any website can post here. The share sheet names no site, so a hidden referrer has to pass. */
 function comesFromAnotherSite({ referrer, headers }: Request): boolean {
   return [referrer, headers.get("Origin") ?? ""].some(
     (source) => /^https?:/i.test(source) && new URL(source).origin !== scope.location.origin,
