@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { deviceStorage, isQuotaError } from "../../core/platform/storage";
 import { asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
+import { DAY_MS } from "../../core/units";
 import { buildHistorySyncFromCache } from "../history/history-sync";
 import { normalizeStoredMessageList } from "../messages/stored-message";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
@@ -15,7 +16,6 @@ import {
   serializeSnapshot,
 } from "./history-snapshot";
 
-const DAY_MS = 86_400_000;
 const SHRINK_ATTEMPTS = 3;
 
 type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
