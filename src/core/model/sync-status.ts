@@ -35,6 +35,8 @@ export interface HistorySyncRecord extends SyncBase {
   previewOnly: boolean;
   /** The lowest loaded server id, from which older pages continue. */
   cursor: number | null;
+  /** No message is missing from `cursor` up to this id. Lines above it may have gaps between them. */
+  contiguousTo: number | null;
   /** Null while it is unknown whether the server has older messages. */
   hasMore: boolean | null;
   loading: boolean;

@@ -15,6 +15,7 @@ export function normalizeHistorySync(partial: Partial<HistorySyncRecord> = {}): 
     loaded,
     previewOnly,
     cursor: asPositiveInteger(partial.cursor),
+    contiguousTo: asPositiveInteger(partial.contiguousTo),
     hasMore,
     loading,
     loadingSlots: clamp(asPositiveInteger(partial.loadingSlots) ?? 0, 0, MAX_LOADING_SLOTS),

@@ -1,0 +1,71 @@
+const DATABASE_NAME = "tolvira-history-v1";
+const DATABASE_VERSION = 1;
+const MESSAGES = "messages";
+const CONVOS = "convos";
+const BY_CONVO = "by_convo_id";
+
+export interface CacheStores {
+  /** Keyed by [user, message id]. */
+  messages: IDBObjectStore;
+  /** The messages by [user, conversation, message id]. */
+  byConvo: IDBIndex;
+  /** Keyed by [user, conversation]. */
+  convos: IDBObjectStore;
+}
+
+export function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+function createStores({ result: db, transaction }: IDBOpenDBRequest): void {
+  if (!db.objectStoreNames.contains(CONVOS)) db.createObjectStore(CONVOS, { keyPath: ["uid", "convo"] });
+  if (!db.objectStoreNames.contains(MESSAGES)) db.createObjectStore(MESSAGES, { keyPath: ["uid", "id"] });
+  const messages = transaction?.objectStore(MESSAGES);
+  if (!messages?.indexNames.contains(BY_CONVO)) messages?.createIndex(BY_CONVO, ["uid", "convo", "id"]);
+}
+
+async function open(): Promise<IDBDatabase> {
+  const request = indexedDB.open(DATABASE_NAME, DATABASE_VERSION);
+  request.onupgradeneeded = () => createStores(request);
+  return resultOf(request);
+}
+
+let database: Promise<IDBDatabase | null> | undefined;
+
+/** Tried once: a database that is unavailable stays so until the page is reloaded. */
+function openHistoryCacheDb(): Promise<IDBDatabase | null> {
+  database ??= open().catch(() => null);
+  return database;
+}
+
+/**
+ * Runs `work` in one transaction over both stores, and answers null when anything in it failed.
+ * Transactions start in the order of the calls. `work` may await its own requests and nothing else.
+ */
+export async function transact<Result>(
+  mode: IDBTransactionMode,
+  work: (stores: CacheStores) => Promise<Result> | Result,
+): Promise<Result | null> {
+  const db = await openHistoryCacheDb();
+  if (!db) return null;
+  try {
+    const transaction = db.transaction([MESSAGES, CONVOS], mode);
+    const committed = new Promise<boolean>((resolve) => {
+      transaction.oncomplete = () => resolve(true);
+      transaction.onabort = () => resolve(false);
+    });
+    const messages = transaction.objectStore(MESSAGES);
+    const result = await work({ messages, byConvo: messages.index(BY_CONVO), convos: transaction.objectStore(CONVOS) });
+    return (await committed) ? result : null;
+  } catch {
+    return null;
+  }
+}
+
+/** One conversation's part of the index, up to and including the id `to`. */
+export function convoRange(uid: string, convo: string, to = Number.MAX_SAFE_INTEGER): IDBKeyRange {
+  return IDBKeyRange.bound([uid, convo, 0], [uid, convo, to]);
+}

@@ -1,0 +1,93 @@
+import { asFlag, asPositiveInteger, asText, isRecord } from "../../core/readers";
+
+/**
+ * What the cache knows about one conversation. Its rows are one unbroken run, from `min_id` to
+ * `contiguous_to_id`, and above that any number of loose rows (previews, live messages) with gaps between them.
+ */
+export interface HistoryCacheMeta {
+  uid: string;
+  convo: string;
+  /** Milliseconds since the epoch, as are the two check times. */
+  updated: number;
+  min_id: number;
+  max_id: number;
+  /** 0 while there is no run: every row is loose. */
+  contiguous_to_id: number;
+  /** The run starts with the conversation's first message. */
+  backfilled: boolean;
+  tail_checked_at?: number;
+  delta_checked_at?: number;
+}
+
+/** How the rows of one write were asked for. A live message has none of these. */
+export interface PageOrigin {
+  /** 0 for the newest page. */
+  beforeId?: number | null;
+  sinceId?: number | null;
+  hasMore?: boolean | null;
+  preview?: boolean;
+}
+
+export function emptyMeta(uid: string, convo: string): HistoryCacheMeta {
+  return { uid, convo, updated: 0, min_id: 0, max_id: 0, contiguous_to_id: 0, backfilled: false };
+}
+
+export function readMeta(value: unknown): HistoryCacheMeta | null {
+  if (!isRecord(value) || !asText(value.uid) || !asText(value.convo)) return null;
+  const whole = (field: string) => asPositiveInteger(value[field]) ?? 0;
+  const checkTime = (field: string) => whole(field) > 0 && { [field]: whole(field) };
+  return {
+    uid: asText(value.uid),
+    convo: asText(value.convo),
+    updated: whole("updated"),
+    min_id: whole("min_id"),
+    max_id: whole("max_id"),
+    contiguous_to_id: whole("contiguous_to_id"),
+    backfilled: asFlag(value.backfilled),
+    ...checkTime("tail_checked_at"),
+    ...checkTime("delta_checked_at"),
+  };
+}
+
+type Placement = "joins" | "replaces" | "loose";
+
+/** `lowest` and `highest` are the page's ids, both 0 when it is empty. */
+function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, origin: PageOrigin): Placement {
+  const { beforeId = null, sinceId, hasMore, preview } = origin;
+  if (beforeId === null && !sinceId) return "loose";
+  // The page is complete between these two ids.
+  const from = beforeId === null ? (sinceId ?? 0) : hasMore === false ? 0 : lowest;
+  const to = beforeId || highest;
+  const hasRun = meta.contiguous_to_id > 0;
+  if (hasRun && from <= meta.contiguous_to_id && to >= meta.min_id) return "joins";
+  // One row is too little to give up a run for, and a page below the run is a late copy from another tab.
+  const startsRun = beforeId === 0 && (!preview || hasMore === false);
+  return startsRun && (!hasRun || from > meta.contiguous_to_id) ? "replaces" : "loose";
+}
+
+/** The meta after a write. Rows below its `min_id` must not be kept: a gap would lie between them and the rest. */
+export function metaAfterWrite(meta: HistoryCacheMeta, ids: number[], origin: PageOrigin): HistoryCacheMeta {
+  const now = Date.now();
+  const highest = Math.max(0, ...ids);
+  const lowest = Math.min(highest, ...ids);
+  const lowerMin = Math.min(meta.min_id || lowest, lowest || meta.min_id);
+  const isFirstPage = origin.hasMore === false;
+  const stamped = {
+    ...meta,
+    updated: now,
+    max_id: Math.max(meta.max_id, highest),
+    ...(origin.beforeId === 0 && { tail_checked_at: now }),
+    ...(typeof origin.beforeId !== "number" && { delta_checked_at: now }),
+  };
+
+  switch (placePage(meta, lowest, highest, origin)) {
+    case "joins": {
+      const contiguous_to_id = Math.max(meta.contiguous_to_id, highest);
+      return { ...stamped, min_id: lowerMin, contiguous_to_id, backfilled: meta.backfilled || isFirstPage };
+    }
+    case "replaces":
+      return { ...stamped, min_id: lowest || meta.min_id, contiguous_to_id: highest, backfilled: isFirstPage };
+    case "loose":
+      return { ...stamped, min_id: meta.contiguous_to_id > 0 ? meta.min_id : lowerMin };
+  }
+}

@@ -1,0 +1,106 @@
+// Every operation is one transaction, and answers null when the database failed or is missing.
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { asRecord } from "../../core/readers";
+import { normalizeStoredMessage } from "../messages/stored-message";
+import { type CacheStores, convoRange, resultOf, transact } from "./cache-database";
+import { emptyMeta, type HistoryCacheMeta, metaAfterWrite, type PageOrigin, readMeta } from "./cache-meta";
+import { scheduleHistoryCachePrune } from "./cache-prune";
+
+const MAX_CONVO_LENGTH = 160;
+const MAX_ROWS_PER_READ = 800;
+const PRUNE_AFTER_OLDER_PAGE_MS = 700;
+const PRUNE_DELAY_MS = 1400;
+
+/** Rows, oldest first, and the meta of the same instant. */
+export interface CachedPage {
+  rows: ChatMessage[];
+  meta: HistoryCacheMeta | null;
+}
+
+const convoOf = (key: string) => key.slice(0, MAX_CONVO_LENGTH);
+const userRows = (uid: string) => IDBKeyRange.bound([uid, 0], [uid, Number.MAX_SAFE_INTEGER]);
+const userMetas = (uid: string) => IDBKeyRange.bound([uid, ""], [uid, "\uffff"]);
+
+async function getMeta({ convos }: CacheStores, uid: string, key: string) {
+  return readMeta(await resultOf(convos.get([uid, convoOf(key)])));
+}
+
+async function deleteRows({ messages, byConvo }: CacheStores, range: IDBKeyRange): Promise<void> {
+  for (const key of await resultOf(byConvo.getAllKeys(range))) messages.delete(key);
+}
+
+export async function writePage(uid: string, key: string, lines: readonly ChatMessage[], origin: PageOrigin) {
+  const convo = convoOf(key);
+  const rows = lines.flatMap((msg) => {
+    const id = serverMessageId(msg);
+    return id === null ? [] : { uid, id, convo, ts: Math.max(0, msg.ts), msg };
+  });
+  const ids = rows.map((row) => row.id);
+  await transact("readwrite", async (stores) => {
+    const before = (await getMeta(stores, uid, key)) ?? emptyMeta(uid, convo);
+    const meta = metaAfterWrite(before, ids, origin);
+    if (meta.min_id > before.min_id) await deleteRows(stores, convoRange(uid, convo, meta.min_id - 1));
+    for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
+    stores.convos.put(meta);
+    scheduleHistoryCachePrune(uid, convo, origin.beforeId ? PRUNE_AFTER_OLDER_PAGE_MS : PRUNE_DELAY_MS);
+  });
+}
+
+export function updateMessage(uid: string, id: number, update: (line: ChatMessage) => ChatMessage) {
+  return transact("readwrite", async ({ messages }) => {
+    const row = asRecord(await resultOf(messages.get([uid, id])));
+    const stored = normalizeStoredMessage(row.msg);
+    if (!stored || !row.convo) return;
+    const msg = update(stored);
+    messages.put({ ...row, msg, ts: msg.ts > 0 ? msg.ts : stored.ts });
+  });
+}
+
+export function deleteMessage(uid: string, id: number) {
+  return transact("readwrite", ({ messages }) => void messages.delete([uid, id]));
+}
+
+export function deleteConversation(uid: string, key: string) {
+  return transact("readwrite", (stores) => {
+    stores.convos.delete([uid, convoOf(key)]);
+    return deleteRows(stores, convoRange(uid, convoOf(key)));
+  });
+}
+
+export function deleteUser(uid: string) {
+  return transact("readwrite", ({ messages, convos }) => {
+    messages.delete(userRows(uid));
+    convos.delete(userMetas(uid));
+  });
+}
+
+export function readConversationMeta(uid: string, key: string) {
+  return transact("readonly", (stores) => getMeta(stores, uid, key));
+}
+
+/** The newest `limit` rows below `beforeId`. */
+export function readPage(uid: string, key: string, beforeId: number, limit: number): Promise<CachedPage | null> {
+  return transact("readonly", async (stores) => {
+    const meta = await getMeta(stores, uid, key);
+    const rows: ChatMessage[] = [];
+    const walk = stores.byConvo.openCursor(convoRange(uid, convoOf(key), beforeId - 1), "prev");
+    for (let cursor = await resultOf(walk); cursor; cursor = await resultOf(walk)) {
+      const line = normalizeStoredMessage(asRecord(cursor.value).msg);
+      if (line) rows.push(line);
+      if (rows.length >= Math.min(limit, MAX_ROWS_PER_READ)) break;
+      cursor.continue();
+    }
+    return { rows: rows.reverse(), meta };
+  });
+}
+
+export function countConversation(uid: string, key: string) {
+  return transact("readonly", ({ byConvo }) => resultOf(byConvo.count(convoRange(uid, convoOf(key)))));
+}
+
+export function countUser(uid: string) {
+  return transact("readonly", async ({ messages, convos }) => ({
+    messages: await resultOf(messages.count(userRows(uid))),
+    convos: await resultOf(convos.count(userMetas(uid))),
+  }));
+}
