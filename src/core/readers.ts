@@ -26,6 +26,11 @@ export function asText(value: unknown): string {
   return asRawText(value).trim();
 }
 
+/** A text exactly as it came, an empty one included; anything else is null. */
+export function asTextOrNull(value: unknown): string | null {
+  return typeof value === "string" ? value : asRawText(value) || null;
+}
+
 /** The non-empty texts of a list, trimmed. */
 export function asTextList(value: unknown): string[] {
   return asList(value).map(asText).filter(Boolean);

@@ -5,6 +5,16 @@ import { pushHandlers } from "./account/push-handlers";
 import { sessionsHandlers } from "./account/sessions-handlers";
 import { updateHandlers } from "./account/update-handlers";
 import type { FrameHandlers, FrameServices } from "./frame-handlers";
+import { avatarHandlers } from "./people/avatar-handlers";
+import { chatPrefsHandlers } from "./people/chat-prefs-handlers";
+import { contactRequestHandlers } from "./people/contact-request-handlers";
+import { profileHandlers } from "./people/profile-handlers";
+import { rosterHandlers } from "./people/roster-handlers";
+import { searchHandlers } from "./people/search-handlers";
+import { clearedChatHandlers } from "./rooms/cleared-chat-handlers";
+import { invitationHandlers } from "./rooms/invitation-handlers";
+import { roomListHandlers } from "./rooms/room-list-handlers";
+import { roomResultHandlers } from "./rooms/room-result-handlers";
 
 /** Each frame type belongs to exactly one group. */
 export const HANDLER_GROUPS: readonly FrameHandlers[] = [
@@ -13,6 +23,18 @@ export const HANDLER_GROUPS: readonly FrameHandlers[] = [
   pushHandlers,
   sessionsHandlers,
   updateHandlers,
+  // People
+  avatarHandlers,
+  chatPrefsHandlers,
+  contactRequestHandlers,
+  profileHandlers,
+  rosterHandlers,
+  searchHandlers,
+  // Groups and boards
+  clearedChatHandlers,
+  invitationHandlers,
+  roomListHandlers,
+  roomResultHandlers,
 ];
 
 const handlerByType = new Map(HANDLER_GROUPS.flatMap((group) => Object.entries(group)));

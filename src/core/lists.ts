@@ -1,0 +1,5 @@
+/** The list with the item at its end, or without it; the same list when it was so already. */
+export function withMembership<Item>(list: Item[], item: Item, isMember: boolean): Item[] {
+  if (list.includes(item) === isMember) return list;
+  return isMember ? [...list, item] : list.filter((listed) => listed !== item);
+}

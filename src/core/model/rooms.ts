@@ -1,0 +1,28 @@
+import type { AppState } from "./app-state";
+import type { RoomKind } from "./chat-target";
+import type { GroupRecord } from "./directory";
+
+/** Either kind of room: a board is a group that never has `post_banned`. */
+export type RoomRecord = GroupRecord;
+
+export function getRooms(state: AppState, kind: RoomKind): RoomRecord[] {
+  return kind === "group" ? state.groups : state.boards;
+}
+
+export function withRooms(state: AppState, kind: RoomKind, rooms: RoomRecord[]): AppState {
+  return kind === "group" ? { ...state, groups: rooms } : { ...state, boards: rooms };
+}
+
+export function findRoom(state: AppState, kind: RoomKind, id: string): RoomRecord | undefined {
+  return getRooms(state, kind).find((room) => room.id === id);
+}
+
+export function isRoomOwner(state: AppState, kind: RoomKind, id: string): boolean {
+  return Boolean(state.selfId) && findRoom(state, kind, id)?.owner_id === state.selfId;
+}
+
+export function withoutRoomInvites(state: AppState, kind: RoomKind, id: string): AppState {
+  return kind === "group"
+    ? { ...state, pendingGroupInvites: state.pendingGroupInvites.filter((invite) => invite.groupId !== id) }
+    : { ...state, pendingBoardInvites: state.pendingBoardInvites.filter((invite) => invite.boardId !== id) };
+}

@@ -1,0 +1,74 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { UserProfile } from "../../../core/model/directory";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { asFlag, asText } from "../../../core/readers";
+import {
+  isStorableAvatarData,
+  removeStoredAvatar,
+  setAvatarRev,
+  storeAvatar,
+} from "../../../persistence/avatars/avatar-store";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { describeReason, onResult } from "../results";
+import { readRevision, upsertProfile, withAvatarsRedrawn } from "./profiles";
+
+// Both halves come from another user and end up in a CSS `url()`.
+const IMAGE_TYPE = /^image\/[\w.+-]+$/;
+const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
+
+export const avatarHandlers = {
+  avatar(frame, { patch }) {
+    const id = asText(frame.id);
+    if (!id) return;
+    const mime = asText(frame.mime);
+    const revision = readRevision(frame.rev);
+    const image = buildImageUrl(mime, asText(frame.data));
+    if (image) storeAvatar("dm", id, image);
+    else removeStoredAvatar("dm", id);
+    setAvatarRev("dm", id, revision);
+    const avatar_mime = IMAGE_TYPE.test(mime) ? mime : null;
+    patch((state) => withChangedAvatar(state, { id, avatar_rev: revision, avatar_mime }));
+  },
+
+  avatar_set_result(frame, context) {
+    if (asFlag(frame.ok)) confirmOwnAvatar(frame, context, "Аватар обновлён");
+    else takeBackUpload(frame, context);
+  },
+
+  avatar_clear_result: onResult("Не удалось удалить аватар", (frame, context) => {
+    if (context.state.selfId) removeStoredAvatar("dm", context.state.selfId);
+    confirmOwnAvatar(frame, context, "Аватар удалён", { avatar_mime: null });
+  }),
+} satisfies FrameHandlers;
+
+function buildImageUrl(mime: string, data: string): string | null {
+  const url = `data:${mime};base64,${data}`;
+  return isStorableAvatarData(url) && IMAGE_TYPE.test(mime) && BASE64.test(data) ? url : null;
+}
+
+function withChangedAvatar(state: AppState, profile: UserProfile): AppState {
+  return withAvatarsRedrawn(upsertProfile(state, profile, { avatarChecked: true }));
+}
+
+function confirmOwnAvatar(
+  frame: GatewayMessage,
+  { state: { selfId }, patch }: FrameContext,
+  status: string,
+  fields?: Pick<UserProfile, "avatar_mime">,
+): void {
+  if (!selfId) return;
+  const revision = readRevision(frame.avatar_rev);
+  setAvatarRev("dm", selfId, revision);
+  patch((state) => ({ ...withChangedAvatar(state, { id: selfId, avatar_rev: revision, ...fields }), status }));
+}
+
+/** The chosen image was stored before the server answered; the one the server still has is fetched again. */
+function takeBackUpload(frame: GatewayMessage, { state: { selfId, profiles }, send, patch }: FrameContext): void {
+  const status = `Не удалось обновить аватар: ${describeReason(frame)}`;
+  if (selfId) {
+    removeStoredAvatar("dm", selfId);
+    const profile = profiles[selfId];
+    if (profile?.avatar_rev && profile.avatar_mime) send({ type: "avatar_get", id: selfId });
+  }
+  patch((state) => ({ ...(selfId ? withAvatarsRedrawn(state) : state), status }));
+}

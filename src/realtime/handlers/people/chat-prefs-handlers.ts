@@ -1,0 +1,83 @@
+import type { AppState } from "../../../core/model/app-state";
+import { roomKey } from "../../../core/model/chat-target";
+import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { asNumber, asRecord, asTextList } from "../../../core/readers";
+import {
+  applyChatFoldersFromSource,
+  normalizeChatFolders,
+  saveChatFoldersForUser,
+} from "../../../persistence/stores/chat-folders";
+import {
+  normalizeArchivedList,
+  normalizePins,
+  saveArchivedForUser,
+  savePinsForUser,
+} from "../../../persistence/stores/chat-lists";
+import { saveLastReadForUser } from "../../../persistence/stores/last-read";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { stampRosterSync } from "./roster";
+
+/** The users whose local preferences this page has already offered to the server. */
+const prefsPushedUsers = new Set<string>();
+
+export const chatPrefsHandlers = {
+  prefs(frame, context) {
+    const lists = {
+      muted: asTextList(frame.muted),
+      blocked: asTextList(frame.blocked),
+      blockedBy: asTextList(frame.blocked_by),
+    };
+    context.patch((state) => adoptChatPrefs(stampRosterSync({ ...state, ...lists }), frame));
+    offerLocalPrefsOnce(frame, context);
+  },
+
+  room_reads(frame, { state, patch }) {
+    let { lastRead } = state;
+    for (const [roomId, value] of Object.entries(asRecord(frame.reads))) {
+      const key = roomKey(roomId);
+      const id = asNumber(value) ?? 0;
+      if (id > (lastRead[key]?.id ?? 0)) lastRead = { ...lastRead, [key]: { ...lastRead[key], id } };
+    }
+    if (lastRead === state.lastRead) return;
+    saveLastReadForUser(state.selfId ?? "", lastRead);
+    patch({ lastRead });
+  },
+} satisfies FrameHandlers;
+
+/** Takes over, and stores, what the server has; a key that it leaves out keeps its local value. */
+function adoptChatPrefs(state: AppState, frame: GatewayMessage): AppState {
+  const userId = state.selfId ?? "";
+  const next = { ...state };
+  if ("chat_pins" in frame) {
+    next.pinned = normalizePins(frame.chat_pins);
+    savePinsForUser(userId, next.pinned);
+  }
+  if ("chat_archived" in frame) {
+    next.archived = normalizeArchivedList(frame.chat_archived);
+    saveArchivedForUser(userId, next.archived);
+  }
+  if (!("chat_folders" in frame)) return next;
+  const folders = normalizeChatFolders(frame.chat_folders);
+  saveChatFoldersForUser(userId, folders);
+  return applyChatFoldersFromSource(next, folders);
+}
+
+function offerLocalPrefsOnce(frame: GatewayMessage, { state, send }: FrameContext): void {
+  if (!state.selfId || prefsPushedUsers.has(state.selfId)) return;
+  prefsPushedUsers.add(state.selfId);
+  const values = localPrefsMissingFrom(frame, state);
+  if (Object.keys(values).length) send({ type: "prefs_set", values });
+}
+
+function localPrefsMissingFrom(frame: GatewayMessage, state: AppState): ChatPrefs {
+  const pins = normalizePins(state.pinned);
+  const archived = normalizeArchivedList(state.archived);
+  const folders = normalizeChatFolders({ active: state.sidebarFolderId, folders: state.chatFolders });
+  const hasFolders = folders.folders.length > 0 || folders.active !== "all";
+  return {
+    ...(!("chat_pins" in frame) && pins.length > 0 && { chat_pins: pins }),
+    ...(!("chat_archived" in frame) && archived.length > 0 && { chat_archived: archived }),
+    ...(!("chat_folders" in frame) && hasFolders && { chat_folders: folders }),
+  };
+}

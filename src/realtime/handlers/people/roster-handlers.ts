@@ -1,0 +1,96 @@
+import { withMembership } from "../../../core/lists";
+import type { AppState } from "../../../core/model/app-state";
+import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
+import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
+import { appendActionMessage } from "../../../persistence/messages/action-lines";
+import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
+import { withIncomingRequest } from "./contact-request-handlers";
+import { readAvatarFields, reconcileStoredAvatar, withAvatarsRedrawn } from "./profiles";
+import { applyPresence, applyRoster, applyUnreadCounts, bareFriend, normalizeRoster, stampRosterSync } from "./roster";
+
+interface PeerListTexts {
+  added: string;
+  removed: string;
+  /** Absent where the frame is an announcement, which cannot be refused. */
+  refused?: string;
+}
+
+export const rosterHandlers = {
+  roster_full: replaceRoster,
+  roster: replaceRoster,
+
+  friends(frame, { patch }) {
+    const ids = asTextList(frame.friends).sort((a, b) => a.localeCompare(b));
+    patch((state) => {
+      const known = new Map(state.friends.map((friend) => [friend.id, friend]));
+      return stampRosterSync({ ...state, friends: ids.map((id) => known.get(id) ?? bareFriend(id, false)) });
+    });
+  },
+
+  presence_update(frame, { patch }) {
+    const id = asText(frame.id);
+    if (id) patch((state) => applyPresence(state, id, asFlag(frame.online)));
+  },
+
+  unread_counts(frame, { patch }) {
+    const counts = asRecord(frame.counts);
+    patch((state) => applyUnreadCounts(state, (friend) => asNumber(counts[friend.id]) ?? 0));
+  },
+
+  // The list itself follows with the next roster.
+  friend_remove_result(frame, { patch }) {
+    const peer = asText(frame.peer);
+    if (peer) patch({ status: `${asFlag(frame.ok) ? "Контакт удалён" : "Не удалось удалить контакт"}: ${peer}` });
+  },
+
+  mute_set_result: updatePeerList("muted", {
+    added: "Заглушено",
+    removed: "Звук включён",
+    refused: "Не удалось изменить mute",
+  }),
+  block_set_result: updatePeerList("blocked", {
+    added: "Заблокировано",
+    removed: "Разблокировано",
+    refused: "Не удалось изменить блокировку",
+  }),
+  blocked_by_update: updatePeerList("blockedBy", {
+    added: "Вы заблокированы пользователем",
+    removed: "Разблокировано пользователем",
+  }),
+} satisfies FrameHandlers;
+
+function replaceRoster(frame: GatewayMessage, { send, patch }: FrameContext): void {
+  const lists = normalizeRoster(frame);
+  const hasRemovedImage = reconcileAnnouncedAvatars(frame, send);
+  patch((state) => {
+    const next = withRequestLines(applyRoster(state, lists));
+    return hasRemovedImage ? withAvatarsRedrawn(next) : next;
+  });
+}
+
+/** Answers whether any image was removed. An entry that says nothing of its avatar leaves the stored one alone. */
+function reconcileAnnouncedAvatars(frame: GatewayMessage, send: Send): boolean {
+  return asList(frame.friends)
+    .filter(isRecord)
+    .filter((entry) => asText(entry.id) && ("avatar_rev" in entry || "avatar_mime" in entry))
+    .map((entry) => reconcileStoredAvatar(asText(entry.id), readAvatarFields(entry), send))
+    .includes(true);
+}
+
+function withRequestLines(state: AppState): AppState {
+  return state.pendingOut.reduce(
+    (next, peer) => appendActionMessage(next, { kind: "auth_out", peer }, `Ожидает подтверждения: ${peer}`),
+    state.pendingIn.reduce(withIncomingRequest, state),
+  );
+}
+
+function updatePeerList(list: "muted" | "blocked" | "blockedBy", texts: PeerListTexts): FrameHandler {
+  return (frame, { patch }) => {
+    const peer = asText(frame.peer);
+    if (!peer) return;
+    if (texts.refused && !asFlag(frame.ok)) return patch({ status: `${texts.refused}: ${peer}` });
+    const isListed = asFlag(frame.value);
+    const status = `${isListed ? texts.added : texts.removed}: ${peer}`;
+    patch((state) => stampRosterSync({ ...state, [list]: withMembership(state[list], peer, isListed), status }));
+  };
+}

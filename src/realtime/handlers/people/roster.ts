@@ -1,0 +1,82 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { FriendEntry, TopPeer } from "../../../core/model/directory";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import type { RosterSync } from "../../../core/model/sync-status";
+import { asFlag, asList, asNumber, asRecord, asText, asTextList, asTextOrNull, isRecord } from "../../../core/readers";
+import { readAvatarFields, upsertProfile } from "./profiles";
+
+type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
+
+export function bareFriend(id: string, online: boolean): FriendEntry {
+  return { id, online, unread: 0, last_seen_at: null };
+}
+
+function readFriend(value: unknown, onlineIds: ReadonlySet<string>): FriendEntry {
+  if (!isRecord(value)) return bareFriend(asText(value), onlineIds.has(asText(value)));
+  const id = asText(value.id);
+  const { avatar_rev, avatar_mime } = readAvatarFields(value);
+  return {
+    id,
+    online: asFlag(value.online) || onlineIds.has(id),
+    unread: asNumber(value.unread) ?? 0,
+    last_seen_at: typeof value.last_seen_at === "string" ? value.last_seen_at : asNumber(value.last_seen_at),
+    display_name: asTextOrNull(value.display_name),
+    handle: asTextOrNull(value.handle),
+    avatar_mime,
+    ...(value.avatar_rev !== undefined && { avatar_rev }),
+  };
+}
+
+function readTopPeer(value: unknown): TopPeer {
+  const { id, last_ts, msg_count } = asRecord(value);
+  return { id: asText(id), last_ts: asNumber(last_ts), msg_count: asNumber(msg_count) ?? 0 };
+}
+
+export function normalizeRoster(frame: GatewayMessage): RosterLists {
+  const onlineIds = new Set(asTextList(frame.online));
+  return {
+    friends: asList(frame.friends)
+      .map((value) => readFriend(value, onlineIds))
+      .filter((friend) => friend.id),
+    pendingIn: asTextList(frame.pending_in),
+    pendingOut: asTextList(frame.pending_out),
+    topPeers: asList(frame.top_peers)
+      .map(readTopPeer)
+      .filter((peer) => peer.id),
+  };
+}
+
+/** Notes that the server has just told the contacts or one of their lists. */
+export function stampRosterSync(state: AppState, changes?: Partial<RosterSync>): AppState {
+  return {
+    ...state,
+    rosterSync: { ...state.rosterSync, loaded: true, source: "server", lastServerAt: Date.now(), ...changes },
+  };
+}
+
+/** A contact that came as a bare id tells nothing about its profile. */
+function copyFriendProfiles(state: AppState, friends: FriendEntry[]): AppState {
+  return friends.reduce((next, { id, online: _online, unread: _unread, last_seen_at: _seen, ...fields }) => {
+    return Object.keys(fields).length ? upsertProfile(next, { id, ...fields }) : next;
+  }, state);
+}
+
+export function applyRoster(state: AppState, lists: RosterLists): AppState {
+  return stampRosterSync(copyFriendProfiles({ ...state, ...lists }, lists.friends), { reconcilePending: false });
+}
+
+export function applyPresence(state: AppState, id: string, online: boolean): AppState {
+  return {
+    ...state,
+    friends: state.friends.map((friend) => (friend.id === id ? { ...friend, online } : friend)),
+    rosterSync: { ...state.rosterSync, lastPresenceAt: Date.now() },
+  };
+}
+
+export function applyUnreadCounts(state: AppState, countOf: (friend: FriendEntry) => number): AppState {
+  const friends = state.friends.map((friend) => {
+    const unread = countOf(friend);
+    return unread === friend.unread ? friend : { ...friend, unread };
+  });
+  return { ...state, friends };
+}

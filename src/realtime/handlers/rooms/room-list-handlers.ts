@@ -1,0 +1,92 @@
+import { withMembership } from "../../../core/lists";
+import type { AppState } from "../../../core/model/app-state";
+import { type RoomKind, roomKey } from "../../../core/model/chat-target";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { findRoom, withoutRoomInvites } from "../../../core/model/rooms";
+import { asFlag, asList, asRecord, asText, asTextList, type UnknownRecord } from "../../../core/readers";
+import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
+import { onResult } from "../results";
+import { withoutConversation } from "./cleared-chat-handlers";
+import { mergeRoom, putRoom, readRoom, withoutRoom } from "./room-records";
+import { WRITE_RIGHT_REFUSALS } from "./room-refusals";
+
+export const roomListHandlers = {
+  groups(frame, { state, patch }) {
+    const merge = (record: UnknownRecord) => readRoom("group", record, findRoom(state, "group", asText(record.id)));
+    patch({ groups: listedRecords(frame.groups).map(merge) });
+  },
+
+  boards(frame, { patch }) {
+    patch({ boards: listedRecords(frame.boards).map((record) => readRoom("board", record)) });
+  },
+
+  group_added: applyRecord("group"),
+  group_updated: applyRecord("group"),
+  board_added: applyRecord("board"),
+  board_updated: applyRecord("board"),
+
+  group_info_result: onResult("Не удалось получить чат", applyFullRecord("group")),
+  board_info_result: onResult("Не удалось получить доску", applyFullRecord("board")),
+
+  group_removed: removeRoom("group", "Удалены из чата"),
+  board_removed: removeRoom("board", "Удалены из доски"),
+
+  group_post_update: applyWriteRight,
+  group_post_set_result: onResult(
+    "Изменение прав не выполнено",
+    (frame, context) => {
+      const verdict = asFlag(frame.value) ? "Запрещено писать" : "Разрешено писать";
+      applyWriteRight(frame, context, `${verdict}: ${asText(frame.member_id)}`);
+    },
+    WRITE_RIGHT_REFUSALS,
+    "Не удалось изменить права",
+  ),
+} satisfies FrameHandlers;
+
+function listedRecords(value: unknown): UnknownRecord[] {
+  return asList(value)
+    .map(asRecord)
+    .filter((record) => asText(record.id));
+}
+
+function applyRecord(kind: RoomKind): FrameHandler {
+  return (frame, { patch }) => {
+    const record = asRecord(frame[kind]);
+    const id = asText(record.id);
+    if (id) patch((state) => withoutRoomInvites(mergeRoom(state, kind, record), kind, id));
+  };
+}
+
+/** This answer is complete: a list that it leaves out is empty, not unknown. */
+function applyFullRecord(kind: RoomKind): FrameHandler {
+  return (frame, { patch }) => {
+    const record = asRecord(frame[kind]);
+    const id = asText(record.id) || asText(frame[`${kind}_id`]);
+    const lists = { members: asTextList(record.members), post_banned: asTextList(record.post_banned) };
+    if (id) patch((state) => mergeRoom(state, kind, { ...record, id, ...lists }));
+  };
+}
+
+function removeRoom(kind: RoomKind, label: string): FrameHandler {
+  return (frame, { patch }) => {
+    const id = asText(frame.id) || asText(frame[`${kind}_id`]);
+    if (!id) return;
+    const name = asText(frame.name);
+    const by = asText(frame.by);
+    const status = `${label}: ${name ? `${name} (${id})` : id}${by && ` (by ${by})`}`;
+    patch((state) => ({ ...withRoomClosed(withoutRoom(state, kind, id), kind, id), status }));
+  };
+}
+
+function withRoomClosed(state: AppState, kind: RoomKind, id: string): AppState {
+  const isOpen = state.selected?.kind === kind && state.selected.id === id;
+  return isOpen ? { ...withoutConversation(state, roomKey(id)), selected: null } : state;
+}
+
+function applyWriteRight(frame: GatewayMessage, { state, patch }: FrameContext, status = state.status): void {
+  const group = findRoom(state, "group", asText(frame.group_id));
+  const memberId = asText(frame.member_id);
+  if (!group || !memberId) return;
+  const post_banned = withMembership([...new Set(group.post_banned)], memberId, asFlag(frame.value));
+  patch((current) => ({ ...putRoom(current, "group", { ...group, post_banned }), status }));
+}

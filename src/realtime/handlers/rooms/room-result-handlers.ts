@@ -1,0 +1,149 @@
+// The server's answers to what the user does to a group or a board.
+
+import { formatShortList } from "../../../core/format/short-list";
+import type { AppState } from "../../../core/model/app-state";
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
+import type { FrameHandler, FrameHandlers } from "../frame-handlers";
+import { describeReason, onResult, type ReasonTexts } from "../results";
+import { appendRoom, mergeRoom, readRoomDetails } from "./room-records";
+import { ADD_REFUSALS, CREATE_REFUSALS, REMOVE_REFUSALS, RENAME_REFUSALS, SET_INFO_REFUSALS } from "./room-refusals";
+
+const NAMED_MEMBERS_MAX = 3;
+const NOBODY_INVITED = "Не найдено подходящих пользователей (существующие + дружба)";
+
+type RoomDialogKind = "rename" | "members_add" | "members_remove";
+
+interface Outcome {
+  status: string;
+  /** Keeps the dialog open, with this in its warning line. */
+  warning?: string;
+}
+
+interface DialogResult {
+  dialog: RoomDialogKind;
+  refusal: string;
+  reasons: ReasonTexts;
+  fallback: string;
+  accepted: (frame: GatewayMessage) => Outcome;
+}
+
+export const roomResultHandlers = {
+  group_create_result: createResult("group", "Чат создан", "Чат не создан", "Не удалось создать чат"),
+  board_create_result: createResult("board", "Доска создана", "Доска не создана", "Не удалось создать доску"),
+
+  group_rename_result: renameResult("group", "Чат переименован", "Не удалось переименовать чат"),
+  board_rename_result: renameResult("board", "Доска переименована", "Не удалось переименовать доску"),
+
+  group_set_info_result: setInfoResult("group", "Информация чата обновлена"),
+  board_set_info_result: setInfoResult("board", "Информация доски обновлена"),
+
+  group_remove_result: removeResult("group", "Удалены из чата"),
+  board_remove_result: removeResult("board", "Удалены из доски"),
+
+  group_add_result: dialogResult("group", {
+    dialog: "members_add",
+    refusal: "Приглашения не отправлены",
+    reasons: ADD_REFUSALS.group,
+    fallback: "Не удалось отправить приглашения",
+    accepted(frame) {
+      const status = describeMembers("Приглашены в чат", frame.invited);
+      return status ? { status } : { status: NOBODY_INVITED, warning: NOBODY_INVITED };
+    },
+  }),
+  board_add_result: dialogResult("board", {
+    dialog: "members_add",
+    refusal: "Добавление не выполнено",
+    reasons: ADD_REFUSALS.board,
+    fallback: "Не удалось добавить участников",
+    accepted: (frame) => ({ status: describeMembers("Добавлены в доску", frame.added) ?? "Добавление выполнено" }),
+  }),
+
+  // The room itself goes with the `group_removed` or `board_removed` that follows.
+  group_disband_result: onResult("Чат не удалён", (frame, { patch }) =>
+    patch({ status: withDetail("Чат удалён", frame.group_id) }),
+  ),
+  board_disband_result: onResult("Доска не удалена", (frame, { patch }) =>
+    patch({ status: withDetail("Доска удалена", frame.board_id) }),
+  ),
+} satisfies FrameHandlers;
+
+function withDetail(label: string, value: unknown): string {
+  const detail = asText(value);
+  return detail ? `${label}: ${detail}` : label;
+}
+
+function describeMembers(label: string, value: unknown): string | null {
+  const ids = asTextList(value);
+  return ids.length ? `${label}: ${ids.length} (${formatShortList(ids, NAMED_MEMBERS_MAX)})` : null;
+}
+
+function createResult(kind: RoomKind, created: string, refusal: string, fallback: string): FrameHandler {
+  const messageField = `${kind}CreateMessage` as const;
+  return (frame, { state, patch }) => {
+    const isPageOpen = state.page === `${kind}_create`;
+    if (!asFlag(frame.ok)) {
+      const reason = describeReason(frame, CREATE_REFUSALS[kind], fallback);
+      return patch({ status: `${refusal}: ${reason}`, ...(isPageOpen && { [messageField]: reason }) });
+    }
+    const room = readRoomDetails(asRecord(frame[kind]));
+    if (!room.id) return;
+    patch((current) => ({
+      ...appendRoom(current, kind, room),
+      [messageField]: "",
+      page: isPageOpen ? "main" : current.page,
+      status: `${created}: ${room.name || room.id}`,
+    }));
+  };
+}
+
+function setInfoResult(kind: RoomKind, updated: string): FrameHandler {
+  const apply: FrameHandler = (frame, { patch }) => {
+    const { members: _members, post_banned: _banned, ...details } = asRecord(frame[kind]);
+    if (asText(details.id)) patch((state) => ({ ...mergeRoom(state, kind, details), status: updated }));
+    else patch({ status: withDetail(updated, frame[`${kind}_id`]) });
+  };
+  return onResult("Обновление не выполнено", apply, SET_INFO_REFUSALS[kind], "Не удалось обновить информацию");
+}
+
+/** The new name reaches the list with the record that the server sends next. */
+function renameResult(kind: RoomKind, renamed: string, fallback: string): FrameHandler {
+  return dialogResult(kind, {
+    dialog: "rename",
+    refusal: "Переименование не выполнено",
+    reasons: RENAME_REFUSALS[kind],
+    fallback,
+    accepted: (frame) => ({ status: withDetail(renamed, frame.name) }),
+  });
+}
+
+function removeResult(kind: RoomKind, removed: string): FrameHandler {
+  return dialogResult(kind, {
+    dialog: "members_remove",
+    refusal: "Удаление не выполнено",
+    reasons: REMOVE_REFUSALS,
+    fallback: "Не удалось удалить участников",
+    accepted: (frame) => ({ status: describeMembers(removed, frame.removed) ?? "Удаление выполнено" }),
+  });
+}
+
+/** A result that closes the dialog which asked for it, or writes into its warning line. */
+function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, accepted }: DialogResult): FrameHandler {
+  function refused(frame: GatewayMessage): Outcome {
+    const warning = describeReason(frame, reasons, fallback);
+    return { status: `${refusal}: ${warning}`, warning };
+  }
+
+  function dialogAfter({ modal }: AppState, roomId: string, warning?: string): AppState["modal"] {
+    // An answer that names no room belongs to whichever such dialog is open.
+    const isAsker = modal?.kind === dialog && modal.targetKind === kind && (!roomId || modal.targetId === roomId);
+    if (!isAsker) return modal;
+    return warning ? { ...modal, message: warning } : null;
+  }
+
+  return (frame, { state, patch }) => {
+    const { status, warning } = asFlag(frame.ok) ? accepted(frame) : refused(frame);
+    patch({ status, modal: dialogAfter(state, asText(frame[`${kind}_id`]), warning) });
+  };
+}
