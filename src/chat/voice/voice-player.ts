@@ -16,7 +16,7 @@ const PLAY_LABEL = "Воспроизвести";
 /** Only recordings made in the app get a speed of their own; music always plays as it is. */
 const ADJUSTABLE_NAME = /^voice(_|-note)/i;
 
-export function formatVoiceTime(seconds: number): string {
+function formatVoiceTime(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds)) : 0;
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
 }

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { formatMessageCount } from "../../core/format/message-preview";
+import { parseBoardPost } from "./board-markup";
+import { isEmojiOnlyText, isPictographsOnly } from "./emoji-only";
+import { renderMessageText } from "./message-text";
+
+test.each([false, true])("only web links and mentions become elements (board: %s)", (boardUi) => {
+  const text = "<img src=x> javascript:alert(1) (https://a.example/x?y=1). http://[ @ab @abcdefghijklmnopqrst!";
+  const element = renderMessageText(text, { boardUi });
+
+  expect(element.textContent).toBe(text);
+  expect([...element.querySelectorAll(":not(div)")].map((piece) => [piece.className, piece.textContent])).toEqual([
+    ["msg-link", "https://a.example/x?y=1"],
+    ["msg-mention", "@abcdefghijklmnop"],
+  ]);
+  expect(element.querySelector("a")?.rel).toBe("noopener noreferrer");
+});
+
+const paragraph = (...lines: string[]) => ({ kind: "paragraph", lines });
+const section = (changelogKind: string, title: string, ...items: string[]) => ({
+  kind: "changelog",
+  changelogKind,
+  title,
+  items,
+});
+
+test.each([
+  ["", [paragraph("")]],
+  ["a\r\nb\n\nc", [paragraph("a", "b"), paragraph("c")]],
+  ["—\n----\n>x\n-y", [{ kind: "divider" }, paragraph("----", ">x", "-y")]],
+  ["a\n##\nb\n####### c", [paragraph("a"), paragraph("##", "b", "####### c")]],
+  ["## Добавлено:\n\n- a\n b\n\nc", [section("added", "Добавлено:", "a", "b"), paragraph("c")]],
+  ["##!\n• a\n# ИСПРАВЛЕНО", [section("fixed", "Исправлено", "a"), section("fixed", "ИСПРАВЛЕНО")]],
+  ["###+ a", [{ kind: "heading", level: 3, text: "a" }]],
+  [
+    "- a\n• b\n> c\n> d",
+    [
+      { kind: "list", items: ["a", "b"] },
+      { kind: "quote", lines: ["c", "d"] },
+    ],
+  ],
+])("the post %j is split into its blocks", (text, blocks) => {
+  expect(parseBoardPost(text)).toEqual(blocks);
+});
+
+test.each([
+  ["❤️ ❤️", true, true],
+  ["👍🏽", true, false],
+  ["ok 👍", false, false],
+  ["1️⃣", false, false],
+  [" ", false, false],
+])("%s: emoji only in a bubble %s, in a system line %s", (text, inBubble, inSystemLine) => {
+  expect([isEmojiOnlyText(text), isPictographsOnly(text)]).toEqual([inBubble, inSystemLine]);
+});
+
+test("a count of messages takes the form that its number asks for", () => {
+  expect([21, 2.7, 11, 112, -3].map(formatMessageCount).join()).toBe(
+    "21 сообщение,2 сообщения,11 сообщений,112 сообщений,0 сообщений",
+  );
+});
