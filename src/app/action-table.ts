@@ -6,13 +6,13 @@ import { unwired } from "./unwired";
 /** Binds every callback of the screen to the feature that serves it. */
 export function buildAppActions({ store, features }: AppContext): AppActions {
   return {
-    onSelectTarget: unwired("onSelectTarget"),
-    onSetPage: unwired("onSetPage"),
-    onOpenUser: unwired("onOpenUser"),
-    onOpenHelp: unwired("onOpenHelp"),
-    onCloseRightPanel: unwired("onCloseRightPanel"),
-    onOpenActionModal: unwired("onOpenActionModal"),
-    onOpenHistoryHit: unwired("onOpenHistoryHit"),
+    onSelectTarget: features.chatTargetSelectionFeature.selectTarget,
+    onSetPage: features.pageNavigationFeature.handleSetPage,
+    onOpenUser: features.pageNavigationFeature.openUserPage,
+    onOpenHelp: () => features.pageNavigationFeature.setPage("help"),
+    onCloseRightPanel: features.pageNavigationFeature.closeRightPanel,
+    onOpenActionModal: features.actionModalRoutingFeature.openActionModal,
+    onOpenHistoryHit: features.openChatFromSearchFeature.openChatFromSearch,
 
     onOpenSidebarToolsMenu: unwired("onOpenSidebarToolsMenu"),
     onSetMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
@@ -28,12 +28,12 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
       applyPwaUpdateNow: unwired("applyPwaUpdateNow in the manual mode"),
     }),
 
-    onCloseModal: unwired("onCloseModal"),
+    onCloseModal: features.closeModalFeature.closeModal,
     onConfirmModal: unwired("onConfirmModal"),
     onContextMenuAction: unwired("onContextMenuAction"),
-    onSendSchedule: unwired("onSendSchedule"),
-    onSendScheduleWhenOnline: unwired("onSendScheduleWhenOnline"),
-    onForwardSend: unwired("onForwardSend"),
+    onSendSchedule: features.scheduleSubmitFeature.sendScheduleSubmit,
+    onSendScheduleWhenOnline: features.scheduleSubmitFeature.sendScheduleWhenOnlineSubmit,
+    onForwardSend: features.forwardActions.sendForwardToTargets,
     onCallAccept: unwired("onCallAccept"),
     onCallDecline: unwired("onCallDecline"),
 
@@ -95,7 +95,7 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
     onFileViewerJump: unwired("onFileViewerJump"),
     onFileViewerRecover: unwired("onFileViewerRecover"),
     onFileViewerShare: unwired("onFileViewerShare"),
-    onFileViewerForward: unwired("onFileViewerForward"),
+    onFileViewerForward: features.forwardActions.forwardFromFileViewer,
     onFileViewerDelete: unwired("onFileViewerDelete"),
 
     onSearchQueryChange: unwired("onSearchQueryChange"),

@@ -1,4 +1,3 @@
-import { autosizeInput } from "../core/dom/autosize-input";
 import { installEditingInputRestore } from "../features/composer/editing-input-restore";
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
@@ -17,12 +16,7 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
 
   unwired("applyRestartState, setReloadFlush")();
   installStoreSyncWatchers(app);
-  installEditingInputRestore({
-    store,
-    input: layout.input,
-    autosizeInput,
-    scheduleBoardEditorPreview: unwired("scheduleBoardEditorPreview"),
-  });
+  installEditingInputRestore({ store, setComposerText: features.composerInput.setComposerText });
   installStoreRenderLoop(app, renderApp);
   unwired("installHistoryCacheAutosave")();
   redraw();

@@ -1,6 +1,17 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
+import type { ComposerFocus } from "../features/composer/composer-focus";
+import type { ComposerHelperDraftFeature } from "../features/composer/composer-helper";
+import type { ComposerInputStateFeature } from "../features/composer/composer-input";
+import type { EditingFeature } from "../features/composer/editing";
+import type { ForwardActions } from "../features/composer/send/forward-actions";
+import type { ScheduleSubmitFeature } from "../features/composer/send/schedule-submit";
+import type { ComposerSendMenuFeature } from "../features/composer/send/send-menu";
+import type { ChatTargetSelectionFeature } from "../features/navigation/chat-target-selection";
+import type { CloseModalFeature } from "../features/navigation/close-modal";
+import type { ActionModalRoutingFeature, OpenChatFromSearchFeature } from "../features/navigation/open-at-message";
+import type { PageNavigationFeature } from "../features/navigation/page-navigation";
 import type { SidebarActions } from "../features/navigation/sidebar/sidebar-actions";
 import type { SidebarOverlayFeature } from "../features/navigation/sidebar/sidebar-overlay";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
@@ -33,10 +44,22 @@ export interface Features {
   // The open chat
 
   // Navigation and the sidebar
+  pageNavigationFeature: PageNavigationFeature;
+  chatTargetSelectionFeature: ChatTargetSelectionFeature;
+  openChatFromSearchFeature: OpenChatFromSearchFeature;
+  actionModalRoutingFeature: ActionModalRoutingFeature;
+  closeModalFeature: CloseModalFeature;
   sidebarOverlayFeature: SidebarOverlayFeature;
   sidebarActions: SidebarActions;
 
   // The composer
+  composerInput: ComposerInputStateFeature;
+  composerFocus: ComposerFocus;
+  editingFeature: EditingFeature;
+  composerHelperDraftFeature: ComposerHelperDraftFeature;
+  composerSendMenuFeature: ComposerSendMenuFeature;
+  scheduleSubmitFeature: ScheduleSubmitFeature;
+  forwardActions: ForwardActions;
 
   // Rooms, requests and calls
 

@@ -5,8 +5,10 @@ import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
+import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireInstalledApp } from "./wiring/installed-app";
+import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
 import { wireSidebar } from "./wiring/sidebar";
 
@@ -20,6 +22,8 @@ export function mountApp(root: HTMLElement): void {
   wireInstalledApp(app);
   wireAvatars(app);
   wireSidebar(app);
+  wireNavigation(app);
+  wireComposer(app);
 
   finishAppBoot(app, root);
   app.features.pwaFeatures.startDeferredBoot();

@@ -25,7 +25,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     if (!target) return;
     unwired("historyFeature.requestHistory")(target, { force: true, deltaLimit: 2000, prefetchBefore: true });
     if (target.kind === "dm") unwired("readReceiptsFeature.maybeSendMessageRead")(target.id);
-    if (!media.mobileSidebarMq.matches) unwired("scheduleFocusComposer")();
+    if (!media.mobileSidebarMq.matches) app.features.composerFocus.scheduleFocusComposer();
   }
 
   function warmUp(state: AppState): void {

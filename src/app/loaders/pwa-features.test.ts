@@ -14,7 +14,9 @@ test("whatever happens before the features have loaded reaches them once", async
     input,
     showToast,
     selectTarget,
-    autosizeInput: () => {},
+    setComposerText(text) {
+      input.value = text;
+    },
     scheduleSaveDrafts: () => {},
     canSendFiles: () => true,
     sendFile: () => true,

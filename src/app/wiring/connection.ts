@@ -1,4 +1,3 @@
-import { autosizeInput } from "../../core/dom/autosize-input";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
@@ -74,12 +73,7 @@ function buildGateway({ store, send, features }: AppContext) {
   }).gateway;
 }
 
-function buildLogout({ store, layout, send, features }: AppContext) {
-  function resetInput(): void {
-    layout.input.value = "";
-    autosizeInput(layout.input);
-  }
-
+function buildLogout({ store, send, features }: AppContext) {
   return createLogoutFeature({
     store,
     send,
@@ -114,7 +108,7 @@ function buildLogout({ store, layout, send, features }: AppContext) {
 
       clearBoardScheduleTimer: unwired("boardPostFeature.clearBoardScheduleTimer"),
 
-      resetInput,
+      resetInput: () => features.composerInput.setComposerText(""),
     },
   });
 }

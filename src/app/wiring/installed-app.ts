@@ -1,21 +1,20 @@
-import { autosizeInput } from "../../core/dom/autosize-input";
 import type { AppContext } from "../app-context";
 import { createPwaFeaturesLoader } from "../loaders/pwa-features";
 import { unwired } from "../unwired";
 
 /** What only an installed app can do: take shared content, receive pushes, and offer its own installation. */
-export function wireInstalledApp({ store, layout, provide, send, showToast }: AppContext): void {
+export function wireInstalledApp({ store, layout, features, provide, send, showToast }: AppContext): void {
   const { pwaShareFeature, pwaNotifyFeature, ...pwaFeatures } = createPwaFeaturesLoader({
     store,
     input: layout.input,
-    autosizeInput,
+    setComposerText: features.composerInput.setComposerText,
     scheduleSaveDrafts: unwired("scheduleSaveDrafts"),
     showToast,
     canSendFiles: unwired("canSendFiles: true once the uploads feature exists", false),
     sendFile: unwired("fileUploads.sendFile", false),
     send,
-    setPage: unwired("setPage"),
-    selectTarget: unwired("selectTarget"),
+    setPage: features.pageNavigationFeature.setPage,
+    selectTarget: features.chatTargetSelectionFeature.selectTarget,
   });
   provide("pwaShareFeature", pwaShareFeature);
   provide("pwaNotifyFeature", pwaNotifyFeature);

@@ -4,14 +4,14 @@ import { createSidebarOverlayFeature } from "../../features/navigation/sidebar/s
 import type { AppContext } from "../app-context";
 import { unwired } from "../unwired";
 
-export function wireSidebar({ store, layout, media, provide, send }: AppContext): void {
+export function wireSidebar({ store, layout, media, features, provide, send }: AppContext): void {
   const overlay = createSidebarOverlayFeature({
     store,
     layout,
     media,
     isChatAtEnd: unwired("shouldStickToBottom or isNearBottom of the chat host", false),
     scrollChatToBottom: unwired("scrollChatToBottom"),
-    closeRightPanel: unwired("closeRightPanel"),
+    closeRightPanel: features.pageNavigationFeature.closeRightPanel,
   });
   provide("sidebarOverlayFeature", overlay).installEventListeners();
   provide("sidebarActions", createSidebarActions({ store, sidebarBody: layout.sidebarBody, send }));

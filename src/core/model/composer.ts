@@ -1,4 +1,5 @@
-import type { ByChat } from "./chat-target";
+import { DAY_MS } from "../units";
+import type { ByChat, ChatTarget } from "./chat-target";
 import type { MessageAttachment } from "./message";
 
 /** The message that the composer is about to answer or forward. */
@@ -49,3 +50,23 @@ export interface OutboxEntry {
 }
 
 export type OutboxMap = ByChat<OutboxEntry[]>;
+
+/** Whatever is left out is taken from the composer and the open chat; a null draft means none. */
+export interface SendChatOptions {
+  text?: string;
+  target?: ChatTarget;
+  replyDraft?: HelperDraft | null;
+  forwardDraft?: HelperDraft | null;
+  mode?: "now" | "schedule" | "when_online";
+  /** Milliseconds since the epoch, for the mode "schedule". */
+  scheduleAt?: number;
+  silent?: boolean;
+  /** Leaves the composer's text, the chat's draft and the reply and forward drafts as they are. */
+  preserveComposer?: boolean;
+}
+
+/** Answers false when the message was refused; the reason is then on the screen. */
+export type SendChat = (options?: SendChatOptions) => boolean;
+
+/** How far ahead a chat message may be scheduled. */
+export const maxScheduleAheadMs = 365 * DAY_MS;

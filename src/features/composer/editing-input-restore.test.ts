@@ -5,16 +5,13 @@ import { installEditingInputRestore } from "./editing-input-restore";
 
 test("the composer gets its text back when an edit ends, and only then", () => {
   const store = signedInStore({ input: "draft" });
-  const input = document.createElement("textarea");
-  const autosizeInput = vi.fn();
-  installEditingInputRestore({ store, input, autosizeInput, scheduleBoardEditorPreview: vi.fn() });
+  const setComposerText = vi.fn();
+  installEditingInputRestore({ store, setComposerText });
 
-  input.value = "edited";
   for (const id of [1, 2]) store.set({ editing: { key: PEER_KEY, id, prevDraft: "draft" } });
-  expect(input.value).toBe("edited");
+  expect(setComposerText).not.toHaveBeenCalled();
 
   store.set({ editing: null });
   store.set({});
-  expect(input.value).toBe("draft");
-  expect(autosizeInput).toHaveBeenCalledOnce();
+  expect(setComposerText).toHaveBeenCalledExactlyOnceWith("draft");
 });

@@ -19,7 +19,9 @@ function setUp(state: Partial<AppState> = {}) {
   const feature = createPwaShareFeature({
     store,
     input,
-    autosizeInput: () => {},
+    setComposerText(text) {
+      input.value = text;
+    },
     scheduleSaveDrafts: () => {},
     showToast: (status) => store.set({ status }),
     canSendFiles: () => true,

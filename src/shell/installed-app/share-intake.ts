@@ -18,7 +18,7 @@ const RECEIVED_TOAST_MS = 4000;
 export interface PwaShareOptions {
   store: Store;
   input: HTMLTextAreaElement;
-  autosizeInput: (input: HTMLTextAreaElement) => void;
+  setComposerText: (text: string) => void;
   scheduleSaveDrafts: () => void;
   showToast: ShowToast;
   canSendFiles: () => boolean;
@@ -42,7 +42,7 @@ function readiness(state: AppState): string {
 }
 
 export function createPwaShareFeature(options: PwaShareOptions) {
-  const { store, input, autosizeInput, scheduleSaveDrafts, showToast, canSendFiles, sendFile } = options;
+  const { store, input, setComposerText, scheduleSaveDrafts, showToast, canSendFiles, sendFile } = options;
   let queue: SharePayload[] = [];
   let lastReadiness = readiness(store.get());
 
@@ -50,8 +50,7 @@ export function createPwaShareFeature(options: PwaShareOptions) {
   function appendToComposer(text: string, target: ChatTarget): boolean {
     if (!text || store.get().editing) return false;
     const value = (input.value ? `${input.value}\n${text}` : text).slice(0, appMsgMaxLen);
-    input.value = value;
-    autosizeInput(input);
+    setComposerText(value);
     store.set((state) => ({
       ...applyDraftsLocal(state, setDraft(state.drafts, conversationKey(target), value)),
       input: value,

@@ -1,5 +1,5 @@
 import type { AppState } from "../app-state";
-import { EMPTY_CHAT_SEARCH_COUNTS } from "../chat-view";
+import { CLOSED_CHAT_SEARCH } from "../chat-view";
 import { EMPTY_DELIVERY_SYNC, EMPTY_ROSTER_SYNC } from "../sync-status";
 import { INITIAL_SIDEBAR_STATE } from "./sidebar";
 
@@ -78,14 +78,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     boardComposerOpen: false,
     boardScheduledPosts: [],
 
-    chatSearchOpen: false,
-    chatSearchResultsOpen: false,
-    chatSearchQuery: "",
-    chatSearchDate: "",
-    chatSearchFilter: "all",
-    chatSearchHits: [],
-    chatSearchPos: 0,
-    chatSearchCounts: EMPTY_CHAT_SEARCH_COUNTS,
+    ...CLOSED_CHAT_SEARCH,
 
     page: "main",
     rightPanel: null,

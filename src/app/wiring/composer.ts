@@ -1,0 +1,100 @@
+import { routeButtonClicks } from "../../core/dom/action-clicks";
+import { createComposerFocus } from "../../features/composer/composer-focus";
+import { createComposerHelperDraftFeature } from "../../features/composer/composer-helper";
+import { createComposerInputStateFeature } from "../../features/composer/composer-input";
+import { createComposerKeydownFeature } from "../../features/composer/composer-keys";
+import { createEditingFeature } from "../../features/composer/editing";
+import { createIosInputLock } from "../../features/composer/ios-input-lock";
+import { createForwardActions } from "../../features/composer/send/forward-actions";
+import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
+import { createSendButtonMenuFeature } from "../../features/composer/send/send-button-menu";
+import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+/** The composer: its text, its keys and buttons, and the other ways of sending what it holds. */
+export function wireComposer(app: AppContext): void {
+  wireText(app);
+  wireSendVariants(app);
+  wireControls(app);
+}
+
+function wireText({ store, layout, provide, markUserActivity }: AppContext): void {
+  const { input, inputWrap } = layout;
+  const scheduleSaveDrafts = unwired("scheduleSaveDrafts");
+  const composerInput = createComposerInputStateFeature({
+    store,
+    input,
+    inputWrap,
+    markUserActivity,
+    scheduleSaveDrafts,
+    scheduleBoardEditorPreview: unwired("scheduleBoardEditorPreview"),
+  });
+  provide("composerInput", composerInput).bind();
+  createIosInputLock({ input }).bind();
+
+  const { scheduleFocusComposer } = provide("composerFocus", createComposerFocus({ store, input }));
+  provide("editingFeature", createEditingFeature({ store, composerInput, scheduleFocusComposer, scheduleSaveDrafts }));
+  provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store, markUserActivity }));
+}
+
+function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
+  const { getComposerText } = features.composerInput;
+  provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerText, markUserActivity }));
+
+  const { closeModal } = features.closeModalFeature;
+  const dialog = { store, showToast, closeModal, sendChat: unwired("sendChat", false) };
+  provide(
+    "scheduleSubmitFeature",
+    createScheduleSubmitFeature({
+      ...dialog,
+      scheduleSaveOutbox: unwired("scheduleSaveOutbox"),
+      drainOutbox: unwired("outboxFeature.drainOutbox"),
+    }),
+  );
+  provide(
+    "forwardActions",
+    createForwardActions({
+      ...dialog,
+      resolveChatSelection: unwired("resolveChatSelection", null),
+
+      prepareMembersChips: unwired("membersChipsFeature.startDeferredBoot"),
+    }),
+  );
+}
+
+function wireControls({ store, layout, features }: AppContext): void {
+  const sendChat = unwired("sendChat", false);
+  const { cancelEditing } = features.editingFeature;
+  const { clearComposerHelper, openComposerHelperMenu } = features.composerHelperDraftFeature;
+
+  createComposerKeydownFeature({
+    store,
+    input: layout.input,
+    sendChat,
+    cancelEditing,
+    clearComposerHelper,
+
+    isEmojiPopoverOpen: unwired("emojiPopoverFeature.isOpen", false),
+    closeEmojiPopover: unwired("emojiPopoverFeature.close"),
+  }).bind();
+
+  const sendButtonMenu = createSendButtonMenuFeature({
+    store,
+    openSendMenu: features.composerSendMenuFeature.openSendMenu,
+  });
+  sendButtonMenu.bind(layout.sendBtn);
+
+  routeButtonClicks(layout.inputWrap, {
+    "composer-send": (button, event) => {
+      if (!sendButtonMenu.consumeSuppressedSendClick(event) && !button.disabled) sendChat();
+    },
+    "board-publish": () => sendChat(),
+    "composer-edit-cancel": () => cancelEditing(),
+    "composer-helper-cancel": () => clearComposerHelper(),
+    "composer-helper-menu": (button) => {
+      const { right, bottom } = button.getBoundingClientRect();
+      openComposerHelperMenu(right, bottom);
+    },
+  });
+}

@@ -1,0 +1,107 @@
+import { withAuthModal } from "../../core/model/state/dialogs";
+import { createChatTargetSelectionFeature } from "../../features/navigation/chat-target-selection";
+import { createCloseModalFeature } from "../../features/navigation/close-modal";
+import { createHeaderNavFeature } from "../../features/navigation/header-nav";
+import {
+  createActionModalRoutingFeature,
+  createOpenChatFromSearchFeature,
+} from "../../features/navigation/open-at-message";
+import { createPageNavigationFeature } from "../../features/navigation/page-navigation";
+import { signInModeFor } from "../../realtime/sign-in/signed-out-state";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+/** Where the user is: the page, the open chat and the dialog, and the frame's buttons that change them. */
+export function wireNavigation(app: AppContext): void {
+  wirePagesAndChats(app);
+  wireCloseModal(app);
+  wireHeader(app);
+}
+
+/** Moves the drawer that the sidebar is at this width; answers false where it is a column. */
+function setDrawerOpen({ media, features }: AppContext, open: boolean): boolean {
+  if (media.mobileSidebarMq.matches) features.sidebarOverlayFeature.setMobileSidebarOpen(open);
+  else if (media.floatingSidebarMq.matches) features.sidebarOverlayFeature.setFloatingSidebarOpen(open);
+  else return false;
+  return true;
+}
+
+function wirePagesAndChats(app: AppContext): void {
+  const { store, layout, media, features, provide, send } = app;
+  const { closeMobileSidebar } = features.sidebarOverlayFeature;
+  const shared = {
+    store,
+    closeMobileSidebar,
+    openNarrowSidebar: () => setDrawerOpen(app, true),
+    closeEmojiPopover: unwired("emojiPopoverFeature.close"),
+  };
+
+  const { setPage, installFooterNav } = provide(
+    "pageNavigationFeature",
+    createPageNavigationFeature({
+      ...shared,
+      send,
+      footer: layout.footer,
+      resetCreateMembers: unwired("membersChipsFeature.resetCreateMembers"),
+    }),
+  );
+  installFooterNav();
+
+  const { selectTarget } = provide(
+    "chatTargetSelectionFeature",
+    createChatTargetSelectionFeature({
+      ...shared,
+      input: layout.input,
+      media,
+      setComposerText: features.composerInput.setComposerText,
+      scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+
+      markChatAutoScroll: unwired("historyFeature.markChatAutoScroll"),
+      requestHistory: unwired("historyFeature.requestHistory"),
+      maybeSendMessageRead: unwired("readReceiptsFeature.maybeSendMessageRead"),
+
+      scheduleSaveDrafts: unwired("scheduleSaveDrafts"),
+    }),
+  );
+
+  const atMessage = { store, selectTarget, scrollToChatMsgIdx: unwired("chatJumpFeature.scrollToChatMsgIdx") };
+  provide("openChatFromSearchFeature", createOpenChatFromSearchFeature(atMessage));
+  provide("actionModalRoutingFeature", createActionModalRoutingFeature({ ...atMessage, closeMobileSidebar, setPage }));
+}
+
+function wireCloseModal({ store, features, provide }: AppContext): void {
+  const feature = createCloseModalFeature({
+    store,
+    clearSendMenuDraft: features.composerSendMenuFeature.clearSendMenuDraft,
+
+    closeCallModal: unwired("callsFeature.closeCallModal"),
+
+    closeFileSendModalIfFileSend: unwired("fileSendModalFeature.closeFileSendModalIfFileSend", false),
+
+    clearMembersAddLookups: unwired("membersChipsFeature.clearMembersAddLookups"),
+  });
+  provide("closeModalFeature", feature);
+}
+
+function wireHeader(app: AppContext): void {
+  const { store, layout, features } = app;
+  const { isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
+
+  createHeaderNavFeature({
+    store,
+    layout,
+    closeModal: features.closeModalFeature.closeModal,
+    onSetPageMain: () => features.pageNavigationFeature.setPage("main"),
+    onClearSelectedTarget: features.chatTargetSelectionFeature.clearSelectedTarget,
+    onToggleSidebar: () => setDrawerOpen(app, !isMobileSidebarOpen() && !isFloatingSidebarOpen()),
+    onAuthOpen: () => store.set((state) => withAuthModal(state, { mode: signInModeFor(state.authRememberedId) })),
+    onLogout: features.logoutFeature.logout,
+
+    onOpenChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
+    onCloseChatSearch: unwired("chatSearchUiFeature.closeChatSearch"),
+
+    onStartCall: unwired("callsFeature.startCall"),
+
+    openContextMenu: unwired("contextMenuFeature.openContextMenu"),
+  }).installEventListeners();
+}

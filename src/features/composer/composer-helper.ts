@@ -1,0 +1,45 @@
+import type { ContextMenuItem } from "../../core/model/dialogs/context-menu";
+import { resolveComposerHelperDraft } from "../../core/model/state/helper-draft";
+import type { Store } from "../../core/store";
+
+const HELPER_MENUS: Record<"reply" | "forward", { title: string; items: ContextMenuItem[] }> = {
+  reply: {
+    title: "Ответ",
+    items: [
+      { id: "composer_helper_show_message", label: "Показать сообщение", icon: "↥" },
+      { id: "composer_helper_reply_another", label: "Ответить на другое", icon: "↩" },
+      { id: "composer_helper_quote", label: "Цитировать", icon: "❝" },
+      { id: "composer_helper_cancel", label: "Не отвечать", icon: "×", danger: true },
+    ],
+  },
+  forward: {
+    title: "Переслано",
+    items: [{ id: "composer_helper_cancel", label: "Отменить", icon: "×", danger: true }],
+  },
+};
+
+interface ComposerHelperOptions {
+  store: Store;
+  markUserActivity: () => void;
+}
+
+/** The bar above the composer that names the message being answered or forwarded. */
+export function createComposerHelperDraftFeature({ store, markUserActivity }: ComposerHelperOptions) {
+  function clearComposerHelper(): void {
+    const { replyDraft, forwardDraft } = store.get();
+    if (replyDraft || forwardDraft) store.set({ replyDraft: null, forwardDraft: null });
+  }
+
+  function openComposerHelperMenu(x: number, y: number): void {
+    const { modal, selected } = store.get();
+    const helper = resolveComposerHelperDraft(store.get());
+    if (modal || !selected || !helper) return;
+    markUserActivity();
+    const target = { kind: "composer_helper", id: selected.id } as const;
+    store.set({ modal: { kind: "context_menu", payload: { x, y, target, ...HELPER_MENUS[helper.kind] } } });
+  }
+
+  return { clearComposerHelper, openComposerHelperMenu };
+}
+
+export type ComposerHelperDraftFeature = ReturnType<typeof createComposerHelperDraftFeature>;

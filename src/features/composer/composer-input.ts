@@ -1,0 +1,105 @@
+import { createDebouncer } from "../../core/async/debounce";
+import { oncePerFrame } from "../../core/async/next-frame";
+import { autosizeInput } from "../../core/dom/autosize-input";
+import type { AppState } from "../../core/model/app-state";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import type { Store } from "../../core/store";
+import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
+import { setDraft } from "../../persistence/stores/drafts";
+
+/** Every commit redraws the screen, so a burst of keystrokes makes at most one in this time. */
+const COMMIT_INTERVAL_MS = 140;
+const MIN_COMMIT_DELAY_MS = 24;
+
+interface ComposerInputOptions {
+  store: Store;
+  input: HTMLTextAreaElement;
+  inputWrap: HTMLElement;
+  markUserActivity: () => void;
+  scheduleSaveDrafts: () => void;
+  scheduleBoardEditorPreview: () => void;
+}
+
+/** The text belongs to the selected chat even if a page or a dialog has covered it since the keystroke. */
+function withComposerText(state: AppState, text: string): AppState {
+  const key = selectedConversationKey(state);
+  const isDraft = key && state.editing?.key !== key;
+  return { ...(isDraft ? applyDraftsLocal(state, setDraft(state.drafts, key, text)) : state), input: text };
+}
+
+/** The one owner of the composer's text, from the keystroke to the state. */
+export function createComposerInputStateFeature({ store, input, inputWrap, ...effects }: ComposerInputOptions) {
+  const autosize = oncePerFrame(() => autosizeInput(input));
+  const typingCommit = createDebouncer(() => {
+    lastCommitAt = Date.now();
+    commitInputUpdate();
+  });
+  let committedText = input.value;
+  let lastCommitAt = 0;
+
+  function commitInputUpdate(): void {
+    typingCommit.cancel();
+    const text = input.value;
+    if (text === committedText) return;
+    committedText = text;
+    store.set((state) => withComposerText(state, text));
+    effects.scheduleSaveDrafts();
+  }
+
+  function updateComposerTypingUi(focused = document.activeElement === input): void {
+    const hasText = input.value.trim() !== "";
+    inputWrap.classList.toggle("composer-has-text", hasText);
+    inputWrap.classList.toggle("composer-typing", hasText && focused);
+    document.documentElement.classList.toggle("app-typing", hasText && focused);
+    autosize.schedule();
+  }
+
+  function showText(text: string): void {
+    // Assigning even the same text would move the caret.
+    if (input.value !== text) input.value = text;
+    updateComposerTypingUi();
+    effects.scheduleBoardEditorPreview();
+  }
+
+  /**
+   * Replaces the text for a caller that writes `input` and the drafts itself. It comes before that write:
+   * the redraw takes the counter and the send button's state from the field.
+   */
+  function setComposerText(text: string): void {
+    typingCommit.cancel();
+    committedText = text;
+    showText(text);
+  }
+
+  /** Replaces the text as if the user had typed it. */
+  function applyComposerInput(text: string): void {
+    showText(text);
+    commitInputUpdate();
+  }
+
+  function handleInputEvent(): void {
+    effects.markUserActivity();
+    showText(input.value);
+    const waitMs = lastCommitAt + COMMIT_INTERVAL_MS - Date.now();
+    if (waitMs <= 0) typingCommit.runNow();
+    else typingCommit.scheduleOnce(Math.max(MIN_COMMIT_DELAY_MS, waitMs));
+  }
+
+  function handleBlur(): void {
+    updateComposerTypingUi(false);
+    commitInputUpdate();
+  }
+
+  function bind(): void {
+    input.addEventListener("input", handleInputEvent);
+    input.addEventListener("focus", () => updateComposerTypingUi(true));
+    input.addEventListener("blur", handleBlur);
+    // The on-screen keyboard changes how tall the field may grow.
+    const fitViewport = () => document.activeElement === input && autosizeInput(input);
+    window.visualViewport?.addEventListener("resize", fitViewport, { passive: true });
+  }
+
+  return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };
+}
+
+export type ComposerInputStateFeature = ReturnType<typeof createComposerInputStateFeature>;

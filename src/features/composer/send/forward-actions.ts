@@ -1,0 +1,96 @@
+import type { ShowToast } from "../../../core/appearance/toast-feature";
+import { readFieldValue } from "../../../core/dom/form-fields";
+import { formatRefPreview } from "../../../core/format/message-preview";
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { HelperDraft, SendChat } from "../../../core/model/composer";
+import type { ChatMessage } from "../../../core/model/message";
+import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { buildHelperDraft } from "../../../core/model/state/helper-draft";
+import type { Store } from "../../../core/store";
+import { uniqueBy } from "../../../persistence/stores/stored-keys";
+import { FINISH_EDITING_FIRST } from "./send-menu";
+
+interface ForwardOptions {
+  store: Store;
+  showToast: ShowToast;
+  closeModal: () => void;
+  sendChat: SendChat;
+  resolveChatSelection: (state: AppState) => { key: string; messages: readonly ChatMessage[] } | null;
+  /** The picker searches the directory through the member chips, which load on demand. */
+  prepareMembersChips: () => void;
+}
+
+function isUnticked(id: string): boolean {
+  const box = document.getElementById(id);
+  return box instanceof HTMLInputElement && !box.checked;
+}
+
+/** The draft without what the dialog's check boxes say to hide. */
+function applyPrivacyChoices(draft: HelperDraft): HelperDraft {
+  const { from, text, attachment } = draft;
+  const hideCaption = text && attachment?.kind === "file" && isUnticked("forward-show-caption");
+  return {
+    ...draft,
+    ...(from && isUnticked("forward-show-sender") && { from: "" }),
+    // The preview is sent in place of an empty text, and it repeats the caption.
+    ...(hideCaption && { text: "", preview: formatRefPreview({ attachment }) }),
+  };
+}
+
+export function createForwardActions(options: ForwardOptions) {
+  const { store, showToast, closeModal, sendChat, resolveChatSelection, prepareMembersChips } = options;
+
+  /** Whatever is sent to the chat being edited would replace the edited message. */
+  function refuseWhileEditing(): boolean {
+    const editing = store.get().editing !== null;
+    if (editing) showToast(FINISH_EDITING_FIRST, { kind: "warn" });
+    return editing;
+  }
+
+  function openForwardModal(drafts: HelperDraft[]): void {
+    const [forwardDraft] = drafts;
+    if (store.get().modal || !forwardDraft || refuseWhileEditing()) return;
+    if (!store.get().authed) {
+      store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+      return;
+    }
+    prepareMembersChips();
+    const several = drafts.length > 1 && { forwardDrafts: drafts };
+    store.set({ modal: { kind: "forward_select", forwardDraft, ...several }, replyDraft: null, forwardDraft: null });
+  }
+
+  function forwardFromFileViewer(): void {
+    const { modal, conversations } = store.get();
+    if (modal?.kind !== "file_viewer" || refuseWhileEditing() || !modal.chatKey || modal.msgIdx === null) return;
+    const draft = buildHelperDraft(modal.chatKey, conversations[modal.chatKey]?.[modal.msgIdx]);
+    if (!draft) return;
+    closeModal();
+    setTimeout(() => openForwardModal([draft]), 0);
+  }
+
+  function handleChatSelectionForward(): void {
+    const selection = resolveChatSelection(store.get());
+    if (selection) openForwardModal(selection.messages.flatMap((line) => buildHelperDraft(selection.key, line) ?? []));
+  }
+
+  function sendForwardToTargets(targets: ChatTarget[]): void {
+    const { modal } = store.get();
+    if (modal?.kind !== "forward_select") return;
+    const comment = readFieldValue("forward-comment").replace(/\r\n?/g, "\n").trim();
+    const drafts = (modal.forwardDrafts ?? [modal.forwardDraft]).map(applyPrivacyChoices);
+    const messages = [
+      ...(comment ? [{ text: comment, forwardDraft: null }] : []),
+      ...drafts.map((forwardDraft) => ({ text: "", forwardDraft })),
+    ];
+    const accepted = uniqueBy(targets, conversationKey).flatMap((target) =>
+      messages.map((message) => sendChat({ ...message, target, replyDraft: null, preserveComposer: true })),
+    );
+    // When nothing went out, the choice and the comment stay for another try.
+    if (accepted.includes(true)) store.set({ modal: null, chatSelection: null });
+  }
+
+  return { openForwardModal, forwardFromFileViewer, handleChatSelectionForward, sendForwardToTargets };
+}
+
+export type ForwardActions = ReturnType<typeof createForwardActions>;

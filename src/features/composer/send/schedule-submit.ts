@@ -1,0 +1,102 @@
+import type { ShowToast } from "../../../core/appearance/toast-feature";
+import { readFieldValue } from "../../../core/dom/form-fields";
+import { parseDatetimeLocal } from "../../../core/format/datetime-local";
+import type { AppState } from "../../../core/model/app-state";
+import { maxScheduleAheadMs, type SendChat, type SendChatOptions } from "../../../core/model/composer";
+import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import type { ChatMessage } from "../../../core/model/message";
+import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { withEntry } from "../../../core/records";
+import type { Store } from "../../../core/store";
+import { updateOutboxEntry } from "../../../persistence/outbox/outbox-records";
+import { applyOutboxLocal } from "../../../persistence/stores/delivery-state";
+
+type ScheduleDialog = ModalOf<"send_schedule">;
+type WaitingMessage = NonNullable<ScheduleDialog["edit"]>;
+
+interface ScheduleSubmitOptions {
+  store: Store;
+  closeModal: () => void;
+  sendChat: SendChat;
+  showToast: ShowToast;
+  scheduleSaveOutbox: () => void;
+  drainOutbox: () => void;
+}
+
+function whenOnlineRefusal({ friends }: AppState, { edit, target }: ScheduleDialog): string | null {
+  if (edit) return "Кнопка доступна только при создании нового сообщения";
+  if (target.kind !== "dm") return "Доступно только в личном чате";
+  const friend = friends.find(({ id }) => id === target.id);
+  if (!friend) return "Нет статуса контакта: «когда будет онлайн» недоступно";
+  return friend.online ? "Контакт уже онлайн" : null;
+}
+
+function withNewTime(state: AppState, { key, localId }: WaitingMessage, scheduleAt: number): AppState {
+  const move = (line: ChatMessage): ChatMessage =>
+    line.kind === "out" && line.localId === localId
+      ? { ...line, scheduleAt, status: line.status === "sent" ? "sent" : "queued" }
+      : line;
+  const conversations = withEntry(state.conversations, key, state.conversations[key]?.map(move));
+  const outbox = updateOutboxEntry(state.outbox, key, localId, (entry) => ({ ...entry, scheduleAt }));
+  return applyOutboxLocal({ ...state, conversations, modal: null }, outbox);
+}
+
+/** The two buttons of the schedule dialog. */
+export function createScheduleSubmitFeature({
+  store,
+  closeModal,
+  sendChat,
+  showToast,
+  ...outbox
+}: ScheduleSubmitOptions) {
+  function submitWith(submit: (dialog: ScheduleDialog) => void): void {
+    const { modal, authed } = store.get();
+    if (modal?.kind !== "send_schedule") return;
+    if (authed) submit(modal);
+    else store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+  }
+
+  function warn(dialog: ScheduleDialog, message: string): void {
+    store.set({ modal: { ...dialog, message } });
+  }
+
+  function sendLater(dialog: ScheduleDialog, when: Pick<SendChatOptions, "mode" | "scheduleAt">): void {
+    const { target, text, replyDraft = null, forwardDraft = null, preserveComposer } = dialog;
+    closeModal();
+    sendChat({ ...when, target, text, replyDraft, forwardDraft, preserveComposer });
+  }
+
+  function reschedule(message: WaitingMessage, scheduleAt: number): void {
+    if (!store.get().outbox[message.key]?.some(({ localId }) => localId === message.localId)) {
+      closeModal();
+      showToast("Не найдено в очереди отправки", { kind: "warn" });
+      return;
+    }
+    store.set((state) => withNewTime(state, message, scheduleAt));
+    outbox.scheduleSaveOutbox();
+    outbox.drainOutbox();
+    showToast("Время отправки изменено", { kind: "success" });
+  }
+
+  function submitTime(dialog: ScheduleDialog): void {
+    const scheduleAt = parseDatetimeLocal(readFieldValue("send-schedule-at"));
+    if (scheduleAt === null) warn(dialog, "Выберите дату/время");
+    else if (scheduleAt <= Date.now()) warn(dialog, "Время уже прошло — выберите будущее");
+    else if (scheduleAt > Date.now() + maxScheduleAheadMs) warn(dialog, "Максимум — 365 дней вперёд");
+    else if (dialog.edit) reschedule(dialog.edit, scheduleAt);
+    else sendLater(dialog, { mode: "schedule", scheduleAt });
+  }
+
+  function submitWhenOnline(dialog: ScheduleDialog): void {
+    const refusal = whenOnlineRefusal(store.get(), dialog);
+    if (refusal) warn(dialog, refusal);
+    else sendLater(dialog, { mode: "when_online" });
+  }
+
+  return {
+    sendScheduleSubmit: () => submitWith(submitTime),
+    sendScheduleWhenOnlineSubmit: () => submitWith(submitWhenOnline),
+  };
+}
+
+export type ScheduleSubmitFeature = ReturnType<typeof createScheduleSubmitFeature>;

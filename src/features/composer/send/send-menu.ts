@@ -1,0 +1,103 @@
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { HelperDraft } from "../../../core/model/composer";
+import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
+import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { getSelectedTarget } from "../../../core/model/state/selected-chat";
+import type { Store } from "../../../core/store";
+
+export const FINISH_EDITING_FIRST = "Сначала завершите редактирование";
+
+const SUGGESTED_DELAY_MS = 3_600_000;
+
+/** What the composer held when the menu opened; the menu's items send exactly this. */
+export interface SendMenuDraft {
+  target: ChatTarget;
+  text: string;
+  replyDraft: HelperDraft | null;
+  forwardDraft: HelperDraft | null;
+  preserveComposer: boolean;
+}
+
+interface SendMenuOptions {
+  store: Store;
+  getComposerText: () => string;
+  markUserActivity: () => void;
+}
+
+/** The chat with oneself serves for reminders. */
+function isSelfChat(state: AppState, { kind, id }: ChatTarget): boolean {
+  return kind === "dm" && id === state.selfId;
+}
+
+function isEditing(state: AppState, target: ChatTarget): boolean {
+  return state.editing?.key === conversationKey(target);
+}
+
+function sendMenuItems(state: AppState, { target, text }: SendMenuDraft): ContextMenuItem[] {
+  const reminder = isSelfChat(state, target);
+  const editing = isEditing(state, target);
+  const offline = target.kind === "dm" && state.friends.some(({ id, online }) => id === target.id && !online);
+  const items = [
+    !reminder && { id: "composer_send_silent", label: "Отправить без звука", icon: "🔕" },
+    { id: "composer_send_schedule", label: reminder ? "Напомнить" : "Запланировать", icon: "🗓" },
+    offline && !editing && { id: "composer_send_when_online", label: "Когда будет онлайн", icon: "🕓" },
+  ];
+  return items.filter((item) => item !== false).map((item) => ({ ...item, disabled: editing || !text.trim() }));
+}
+
+function withScheduleDialog(state: AppState, draft: SendMenuDraft): AppState {
+  const text = draft.text.trimEnd();
+  if (!state.authed) return withAuthModal(state, { message: SIGN_IN_FIRST });
+  if (isEditing(state, draft.target)) return { ...state, status: FINISH_EDITING_FIRST };
+  if (!text) return { ...state, status: "Введите сообщение" };
+  const labels = isSelfChat(state, draft.target) && { title: "Напоминание", confirmLabel: "Создать" };
+  const suggestedAt = Date.now() + SUGGESTED_DELAY_MS;
+  return { ...state, modal: { kind: "send_schedule", ...draft, text, suggestedAt, ...labels } };
+}
+
+export function createComposerSendMenuFeature({ store, getComposerText, markUserActivity }: SendMenuOptions) {
+  let menuDraft: SendMenuDraft | null = null;
+
+  function buildSendMenuDraftFromComposer(state: AppState): SendMenuDraft | null {
+    const target = getSelectedTarget(state);
+    if (!target) return null;
+    const ofThisChat = (draft: HelperDraft | null) => (draft?.key === conversationKey(target) ? draft : null);
+    const forwardDraft = ofThisChat(state.forwardDraft);
+    const text = getComposerText().trimEnd() || forwardDraft?.text || forwardDraft?.preview || "";
+    return { target, text, replyDraft: ofThisChat(state.replyDraft), forwardDraft, preserveComposer: false };
+  }
+
+  function openSendMenu(x: number, y: number): void {
+    const state = store.get();
+    if (state.modal) return;
+    menuDraft = buildSendMenuDraftFromComposer(state);
+    if (!menuDraft) {
+      store.set({ status: "Выберите контакт или чат слева" });
+      return;
+    }
+    markUserActivity();
+    const title = isSelfChat(state, menuDraft.target) ? "Напоминание" : "Отправка";
+    const target = { kind: "composer_send", id: menuDraft.target.id } as const;
+    const items = sendMenuItems(state, menuDraft);
+    store.set({ modal: { kind: "context_menu", payload: { x, y, title, target, items } } });
+  }
+
+  function openSendScheduleModalWithDraft(draft: SendMenuDraft): void {
+    if (!store.get().modal) store.set((state) => withScheduleDialog(state, draft));
+  }
+
+  function clearSendMenuDraft(): void {
+    menuDraft = null;
+  }
+
+  return {
+    getSendMenuDraft: () => menuDraft,
+    clearSendMenuDraft,
+    buildSendMenuDraftFromComposer,
+    openSendMenu,
+    openSendScheduleModalWithDraft,
+  };
+}
+
+export type ComposerSendMenuFeature = ReturnType<typeof createComposerSendMenuFeature>;

@@ -1,0 +1,116 @@
+import type { MediaQueries } from "../../core/layout/media-queries";
+import type { AppState } from "../../core/model/app-state";
+import { type ByChat, type ChatTarget, conversationKey } from "../../core/model/chat-target";
+import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
+import { rightPanelTargetFor } from "../../core/model/state/right-panel";
+import { getSelectedChatKeyAllowingMenu, getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
+import { saveLastActiveTarget } from "../../core/platform/last-active-target";
+import type { Store } from "../../core/store";
+import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
+import { setDraft } from "../../persistence/stores/drafts";
+import { applyConversationLimits } from "./conversation-limits";
+
+/** Lets the sidebar start to slide away before the on-screen keyboard comes up. */
+const TOUCH_FOCUS_DELAY_MS = 90;
+
+interface ChatTargetSelectionOptions {
+  store: Store;
+  input: HTMLTextAreaElement;
+  media: Pick<MediaQueries, "coarsePointerMq" | "anyFinePointerMq" | "hoverMq">;
+  closeEmojiPopover: () => void;
+  closeMobileSidebar: (options?: { suppressStickBottomRestore: boolean }) => void;
+  openNarrowSidebar: () => void;
+  setComposerText: (text: string) => void;
+  scheduleFocusComposer: () => void;
+  markChatAutoScroll: (key: string, waitForHistory: boolean) => void;
+  requestHistory: (target: ChatTarget, options: { prefetchBefore: boolean }) => void;
+  maybeSendMessageRead: (peerId: string) => void;
+  scheduleSaveDrafts: () => void;
+}
+
+/** During an edit the composer holds the edited message; the chat's own draft is the text from before it. */
+function draftsAfterLeaving({ drafts, editing }: AppState, key: string, composerText: string): ByChat<string> {
+  const kept = editing?.key === key ? drafts : setDraft(drafts, key, composerText);
+  return editing ? setDraft(kept, editing.key, editing.prevDraft) : kept;
+}
+
+function leaveChat(state: AppState, drafts: ByChat<string>): AppState {
+  return {
+    ...applyDraftsLocal(state, drafts),
+    ...CLOSED_CHAT_SEARCH,
+    page: "main",
+    selected: null,
+    rightPanel: null,
+    input: "",
+    editing: null,
+    replyDraft: null,
+    forwardDraft: null,
+    chatSelection: null,
+    boardComposerOpen: false,
+  };
+}
+
+function enterChat(state: AppState, target: ChatTarget, drafts: ByChat<string>): AppState {
+  const key = conversationKey(target);
+  return {
+    ...applyConversationLimits(leaveChat(state, drafts), key),
+    selected: target,
+    input: drafts[key] ?? "",
+    rightPanel: rightPanelTargetFor(state, target),
+    replyDraft: state.replyDraft?.key === key ? state.replyDraft : null,
+    forwardDraft: state.forwardDraft && { ...state.forwardDraft, key },
+    boardComposerOpen: state.boardComposerOpen && target.kind === "board",
+  };
+}
+
+export function createChatTargetSelectionFeature({ store, input, media, ...effects }: ChatTargetSelectionOptions) {
+  function focusComposer(hadFocus: boolean): void {
+    const touchOnly = media.coarsePointerMq.matches && !media.anyFinePointerMq.matches && !media.hoverMq.matches;
+    if (touchOnly && !hadFocus) setTimeout(effects.scheduleFocusComposer, TOUCH_FOCUS_DELAY_MS);
+    else effects.scheduleFocusComposer();
+  }
+
+  function switchTo(target: ChatTarget): void {
+    const before = store.get();
+    const key = conversationKey(target);
+    effects.markChatAutoScroll(key, !before.historyLoaded[key] && !before.conversations[key]?.length);
+
+    const drafts = draftsAfterLeaving(before, getSelectedChatKeyAllowingMenu(before), input.value);
+    effects.setComposerText(drafts[key] ?? "");
+    store.set((state) => enterChat(state, target, drafts));
+    // The place that the reader had in the old chat must not be restored in the new one.
+    effects.closeMobileSidebar({ suppressStickBottomRestore: true });
+
+    if (before.authed) saveLastActiveTarget(before.selfId ?? before.authRememberedId ?? "", target);
+    effects.scheduleSaveDrafts();
+    effects.requestHistory(target, { prefetchBefore: true });
+    if (target.kind === "dm") effects.maybeSendMessageRead(target.id);
+  }
+
+  function selectTarget(target: ChatTarget): void {
+    effects.closeEmojiPopover();
+    const open = getSelectedTargetAllowingMenu(store.get());
+    if (open?.kind === target.kind && open.id === target.id) {
+      effects.closeMobileSidebar();
+      effects.scheduleFocusComposer();
+      return;
+    }
+    const hadFocus = document.activeElement === input;
+    switchTo(target);
+    focusComposer(hadFocus);
+  }
+
+  function clearSelectedTarget(): void {
+    const before = store.get();
+    if (!before.selected) return;
+    const drafts = draftsAfterLeaving(before, conversationKey(before.selected), input.value);
+    effects.setComposerText("");
+    store.set((state) => leaveChat(state, drafts));
+    effects.scheduleSaveDrafts();
+    effects.openNarrowSidebar();
+  }
+
+  return { selectTarget, clearSelectedTarget };
+}
+
+export type ChatTargetSelectionFeature = ReturnType<typeof createChatTargetSelectionFeature>;

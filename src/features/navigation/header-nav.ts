@@ -1,0 +1,62 @@
+import { routeButtonClicks } from "../../core/dom/action-clicks";
+import type { AppLayout } from "../../core/layout/app-layout";
+import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
+import type { CallMode } from "../../core/model/dialogs/modal-state";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import type { Store } from "../../core/store";
+import { resolveChatBackAction, resolveNavBackAction, resolveOverlayClickAction } from "./back-rules";
+
+/** The menu overlaps its button slightly, so that the two read as one. */
+const MENU_OVERLAP_PX = 2;
+
+interface HeaderNavOptions {
+  store: Store;
+  layout: Pick<AppLayout, "overlay" | "headerLeft" | "headerRight">;
+  closeModal: () => void;
+  onSetPageMain: () => void;
+  onOpenChatSearch: () => void;
+  onCloseChatSearch: () => void;
+  onLogout: () => void;
+  onAuthOpen: () => void;
+  onClearSelectedTarget: () => void;
+  onToggleSidebar: () => void;
+  onStartCall: (mode: CallMode) => void;
+  openContextMenu: (target: ContextMenuTarget, x: number, y: number) => void;
+}
+
+/** Routes the clicks on the header and on the backdrop of a dialog. */
+export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOptions) {
+  function handleBackdropClick(event: MouseEvent): void {
+    const action = event.target === layout.overlay ? resolveOverlayClickAction(store.get().modal) : "none";
+    if (action !== "none") event.preventDefault();
+    if (action === "close_modal") on.closeModal();
+  }
+
+  function openChatMenu(button: HTMLElement): void {
+    const target = getSelectedTarget(store.get());
+    if (!target) return;
+    const { left, width, bottom } = button.getBoundingClientRect();
+    on.openContextMenu(target, Math.round(left + width / 2), Math.round(bottom - MENU_OVERLAP_PX));
+  }
+
+  function installEventListeners(): void {
+    layout.overlay.addEventListener("click", handleBackdropClick);
+    routeButtonClicks(layout.headerLeft, {
+      "nav-back": () => resolveNavBackAction(store.get()) !== "none" && on.onSetPageMain(),
+      "chat-back": () => resolveChatBackAction(store.get()) !== "none" && on.onClearSelectedTarget(),
+      "sidebar-toggle": () => !store.get().modal && on.onToggleSidebar(),
+      "chat-search-open": () => on.onOpenChatSearch(),
+      "chat-search-close": () => on.onCloseChatSearch(),
+      "auth-logout": () => on.onLogout(),
+      "auth-open": () => on.onAuthOpen(),
+    });
+    routeButtonClicks(layout.headerRight, {
+      "auth-open": () => on.onAuthOpen(),
+      "call-start-audio": () => on.onStartCall("audio"),
+      "call-start-video": () => on.onStartCall("video"),
+      "chat-topbar-menu": openChatMenu,
+    });
+  }
+
+  return { installEventListeners };
+}

@@ -1,0 +1,105 @@
+import { routeButtonClicks } from "../../core/dom/action-clicks";
+import type { AppState, PageName } from "../../core/model/app-state";
+import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
+import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
+import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
+import { getPageViewTarget, withPage, withRightPanel, withTargetPage } from "../../core/model/state/navigation";
+import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
+import { withMobileSidebarTab } from "../../core/model/state/sidebar";
+import type { Store } from "../../core/store";
+
+interface PageNavigationOptions {
+  store: Store;
+  send: Send;
+  footer: HTMLElement;
+  resetCreateMembers: (page: "group_create" | "board_create") => void;
+  closeEmojiPopover: () => void;
+  closeMobileSidebar: () => void;
+  /** Opens the sidebar where it is a drawer, and answers whether it is one at this width. */
+  openNarrowSidebar: () => boolean;
+}
+
+const DETAIL_PAGES = {
+  dm: { page: "user", label: "Профиль" },
+  group: { page: "group", label: "Чат" },
+  board: { page: "board", label: "Доска" },
+} as const;
+
+const FOOTER_PAGES = ["main", "search", "profile", "files"] as const;
+
+function detailsRequest({ kind, id }: ChatTarget): OutgoingFrame {
+  if (kind === "dm") return { type: "profile_get", id };
+  return kind === "group" ? { type: "group_info", group_id: id } : { type: "board_info", board_id: id };
+}
+
+/** What the page on show needs from the server, if anything. */
+function pageRequest(state: AppState): OutgoingFrame | null {
+  if (state.page === "profile") return { type: "profile_get" };
+  if (state.page === "sessions") return { type: "sessions_list" };
+  const viewed = getPageViewTarget(state);
+  return viewed && viewed.kind !== "dm" ? detailsRequest(viewed) : null;
+}
+
+function enterPage(state: AppState, page: PageName): AppState {
+  const entered = withPage(state, page);
+  return page === "main" ? entered : { ...withMobileSidebarTab(entered, "menu"), ...CLOSED_CHAT_SEARCH };
+}
+
+export function createPageNavigationFeature(options: PageNavigationOptions) {
+  const { store, send, footer, resetCreateMembers, closeEmojiPopover, closeMobileSidebar, openNarrowSidebar } = options;
+
+  /** Offline, the page simply opens with what is known. */
+  function request(frame: OutgoingFrame | null): void {
+    if (frame && isSignedInAndConnected(store.get())) send(frame);
+  }
+
+  function setPage(page: PageName): void {
+    const left = store.get().page;
+    if (left !== page && (left === "group_create" || left === "board_create")) resetCreateMembers(left);
+    if (page !== "main") closeEmojiPopover();
+    store.set((state) => enterPage(state, page));
+
+    const nothingToShow = isMainPageWithoutModal(store.get()) && !store.get().selected;
+    if (!nothingToShow || !openNarrowSidebar()) closeMobileSidebar();
+  }
+
+  /** The page switch of the screen, which also refreshes the page it enters. */
+  function handleSetPage(page: PageName): void {
+    setPage(page);
+    request(pageRequest(store.get()));
+  }
+
+  function openDetailPage(kind: ChatKind, id: string): void {
+    const target = normalizeChatTarget({ kind, id });
+    if (!target) return;
+    const { page, label } = DETAIL_PAGES[kind];
+    setPage(page);
+    store.set((state) => ({ ...withTargetPage(state, target), status: `${label}: ${target.id}` }));
+    request(detailsRequest(target));
+  }
+
+  function openRightPanel(chat: ChatTarget): void {
+    const target = normalizeChatTarget(chat);
+    if (!target) return;
+    store.set((state) => withRightPanel(state, target));
+    request(detailsRequest(target));
+  }
+
+  function installFooterNav(): void {
+    routeButtonClicks(footer, Object.fromEntries(FOOTER_PAGES.map((page) => [`nav-${page}`, () => setPage(page)])));
+  }
+
+  return {
+    setPage,
+    handleSetPage,
+    openUserPage: (id: string) => openDetailPage("dm", id),
+    openGroupPage: (id: string) => openDetailPage("group", id),
+    openBoardPage: (id: string) => openDetailPage("board", id),
+    openRightPanel,
+    closeRightPanel: () => store.set((state) => withRightPanel(state, null)),
+    installFooterNav,
+  };
+}
+
+export type PageNavigationFeature = ReturnType<typeof createPageNavigationFeature>;
