@@ -13,11 +13,7 @@ import { createFullScreens } from "./full-screen/full-screens";
 import { resolveOverlaySurface, syncOverlayRoot } from "./overlay-surface";
 import { type ChatRegion, createChatColumn } from "./regions/chat-column";
 import { createRightPanel } from "./regions/right-panel";
-
-const unwired =
-  (_target: string) =>
-  (..._args: unknown[]) =>
-    null;
+import { createSidebarView } from "./sidebar/sidebar-view";
 
 interface RenderRootOptions {
   layout: AppLayout;
@@ -34,8 +30,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const renderRightPanel = createRightPanel({ rightCol: layout.rightCol, actions, redraw });
   const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
   const fullScreens = createFullScreens(actions);
-
-  const renderSidebar = unwired("renderSidebar");
+  const renderSidebar = createSidebarView({ layout, actions, redraw });
 
   /** The chats stay drawn under a full screen, so they are put out of the keyboard's reach. */
   function setCovered(covered: boolean): void {

@@ -4,7 +4,7 @@ import { UNNAMED_FILE } from "./files/file-name";
 
 const PREVIEW_LENGTH = 180;
 
-function toOneLine(text: string): string {
+export function collapseWhitespace(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
 
@@ -20,7 +20,7 @@ export function truncatePreviewText(text: string, limit = PREVIEW_LENGTH): strin
 }
 
 export function getMessagePreviewText({ kind, text, attachment }: ChatMessage): string {
-  const line = toOneLine(text);
+  const line = collapseWhitespace(text);
   if (line) return line;
   if (attachment?.kind !== "file") return kind === "sys" ? "Системное сообщение" : "Сообщение";
   return `${fileBadge(attachment.name, attachment.mime).label}: ${attachment.name || UNNAMED_FILE}`;
@@ -37,7 +37,7 @@ export function formatSearchHistoryAttachmentLabel(attachment: MessageAttachment
 /** One line about the message that a reply answers or a forward repeats. */
 export function formatRefPreview({ text = "", attachment }: MessageRef): string {
   const named = attachment?.kind === "file" ? { ...attachment, name: attachment.name || UNNAMED_FILE } : attachment;
-  return captionFromText(toOneLine(text)) || formatSearchHistoryAttachmentLabel(named) || "Сообщение";
+  return captionFromText(collapseWhitespace(text)) || formatSearchHistoryAttachmentLabel(named) || "Сообщение";
 }
 
 function messageNoun(count: number): string {

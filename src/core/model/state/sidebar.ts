@@ -4,6 +4,9 @@ import { EMPTY_SYNC_STATUS } from "../sync-status";
 
 type SidebarView = Pick<AppState, "mobileSidebarTab" | "sidebarQuery" | "sidebarArchiveOpen">;
 
+/** In the order in which they stand. */
+export const MOBILE_SIDEBAR_TABS: readonly MobileSidebarTab[] = ["contacts", "groups", "boards", "menu"];
+
 export const INITIAL_SIDEBAR_STATE = {
   mobileSidebarTab: "contacts",
   sidebarFolderId: "all",
@@ -14,7 +17,7 @@ export const INITIAL_SIDEBAR_STATE = {
 } satisfies Partial<AppState>;
 
 export function normalizeMobileSidebarTab(value: unknown): MobileSidebarTab {
-  return asOneOf(asText(value).toLowerCase(), ["groups", "boards", "menu"]) ?? "contacts";
+  return asOneOf(asText(value).toLowerCase(), MOBILE_SIDEBAR_TABS) ?? "contacts";
 }
 
 /** Gives back the very same state when nothing changes, so that renderers can skip. */

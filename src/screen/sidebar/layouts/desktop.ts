@@ -1,0 +1,35 @@
+import { createTabBar, LIST_TABS, type ListTab, listTabFor } from "../controls/tabs";
+import { createHeaderToolbar } from "../controls/toolbar";
+import { planGroupsList } from "../lists/room-lists";
+import type { SidebarModel } from "../model/sidebar-model";
+import { createHeaderStack } from "./header";
+import type { SidebarSurface, SidebarSurfaceContext } from "./surface";
+import { createSurfaceSlot } from "./surface-slot";
+
+export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: () => void): SidebarSurface {
+  const { actions, searchBar, chatlist } = context;
+  const renderHeader = createHeaderStack();
+  const renderToolbar = createHeaderToolbar(actions);
+  const renderTabs = createTabBar("sidebar-tabs-desktop", LIST_TABS, actions.onSetMobileSidebarTab);
+  const lists = createSurfaceSlot({
+    fetchSurface: async () => (await import("../lists/tab-lists")).planTabList,
+    className: "sidebar-desktop-tabs-loading",
+    loadingText: "Загрузка вкладки…",
+    failureText: "Не удалось загрузить вкладку",
+    onLoaded,
+  });
+
+  function renderList(model: SidebarModel, tab: ListTab): HTMLElement {
+    // Asked for on the groups tab too, so that the other two are ready when the user turns to them.
+    const planTabList = lists.get();
+    if (tab === "groups") return chatlist.render(model, planGroupsList(model));
+    if (planTabList) return chatlist.render(model, planTabList(model, tab));
+    return lists.renderPlaceholder(tab === "boards" ? " (каналы)" : " (контакты)");
+  }
+
+  return (model) => {
+    const tab = listTabFor(model.state.mobileSidebarTab);
+    const header = renderHeader(renderToolbar(tab), renderTabs(tab), searchBar.render(model, tab));
+    return { top: [header], body: renderList(model, tab) };
+  };
+}

@@ -1,0 +1,42 @@
+import { isStandaloneDisplay } from "../../../core/platform/device/device-traits";
+import { matchesMedia } from "../../../core/platform/device/media-query";
+import { createDesktopSidebar } from "./desktop";
+import type { SidebarSurface, SidebarSurfaceContext } from "./surface";
+import { createSurfaceSlot } from "./surface-slot";
+
+export type SidebarLayout = "mobile" | "standalone" | "desktop";
+
+export function detectSidebarLayout(): SidebarLayout {
+  if (matchesMedia("(max-width: 600px)")) return "mobile";
+  return isStandaloneDisplay() ? "standalone" : "desktop";
+}
+
+function withPlaceholder(slot: ReturnType<typeof createSurfaceSlot<SidebarSurface>>): SidebarSurface {
+  return (model) => slot.get()?.(model) ?? { top: [], body: slot.renderPlaceholder() };
+}
+
+/** The sidebar is first drawn under the sign-in page, so a layout's module is there before anyone looks. */
+export function createSidebarLayouts(
+  context: SidebarSurfaceContext,
+  onLoaded: () => void,
+): Record<SidebarLayout, SidebarSurface> {
+  const mobile = createSurfaceSlot({
+    fetchSurface: async () => (await import("./mobile")).createMobileSidebar(context),
+    className: "sidebar-mobile-loading",
+    loadingText: "Загрузка панели…",
+    failureText: "Не удалось загрузить боковую панель",
+    onLoaded,
+  });
+  const standalone = createSurfaceSlot({
+    fetchSurface: async () => (await import("./standalone")).createStandaloneSidebar(context),
+    className: "sidebar-standalone-loading",
+    loadingText: "Загрузка PWA-панели…",
+    failureText: "Не удалось загрузить PWA-панель",
+    onLoaded,
+  });
+  return {
+    mobile: withPlaceholder(mobile),
+    standalone: withPlaceholder(standalone),
+    desktop: createDesktopSidebar(context, onLoaded),
+  };
+}

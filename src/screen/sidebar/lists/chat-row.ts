@@ -1,0 +1,61 @@
+import { renderAvatar } from "../../../chat/avatar";
+import { buildElement, classNames } from "../../../core/dom/build-element";
+import { createChangeDetector, memoizeLast, setAttribute, setChildren, setText } from "../../../core/dom/reconcile";
+import { clearRowClickSuppression, isRowClickSuppressed } from "../../../core/dom/row-click";
+import { stopEvent } from "../../../core/dom/stop-event";
+import type { AppActions } from "../../../core/model/app-actions";
+import type { ChatTarget } from "../../../core/model/chat-target";
+import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
+import { badgeInputs, buildRowTail } from "./row-badges";
+import type { RowView } from "./row-view";
+
+export type RowActions = Pick<AppActions, "onSelectTarget" | "onOpenUser">;
+
+function rowClasses({ rowClass, selected, muted, menuOpen }: RowView): string {
+  return classNames("row", rowClass, selected && "row-sel", muted && "row-muted-chat", menuOpen && "row-menu-open");
+}
+
+/**
+ * A chat's row, changed in place for as long as it is in the list. Leaving the composer commits a draft
+ * between the press and the release of a click, and a row that was rebuilt then would lose that click.
+ */
+export function createChatRow(target: ChatTarget, actions: RowActions) {
+  const { kind, id } = target;
+  const element = buildElement("button", { type: "button", "data-ctx-kind": kind, "data-ctx-id": id });
+  const title = buildElement("span");
+  const sub = buildElement("span");
+  const main = buildElement("span", { class: "row-main" });
+  const avatarFor = memoizeLast((_image: string | null) => renderAvatar(kind, id));
+  const badgesChanged = createChangeDetector();
+  let tail: HTMLElement | null = null;
+
+  element.addEventListener("click", (event) => {
+    if (isRowClickSuppressed(element)) {
+      clearRowClickSuppression(element);
+      stopEvent(event);
+    } else if (kind === "dm" && event.target === element.firstChild) {
+      stopEvent(event);
+      actions.onOpenUser(id);
+    } else if (!event.ctrlKey && event.button === 0) {
+      actions.onSelectTarget(target);
+    }
+  });
+
+  function update(view: RowView): HTMLElement {
+    setAttribute(element, "class", rowClasses(view));
+    setAttribute(element, "aria-current", view.selected ? "true" : null);
+    if (view.online !== null) setAttribute(element, "data-online", view.online ? "1" : "0");
+    setAttribute(title, "class", `row-title ${view.titleClass}`);
+    setText(title, view.title);
+    setAttribute(sub, "class", classNames("row-sub", view.hasDraft && "row-sub-draft"));
+    setText(sub, view.sub ?? "");
+    setChildren(main, [title, view.sub !== null && sub]);
+    if (badgesChanged(...badgeInputs(view))) tail = buildRowTail(view);
+    setChildren(element, [avatarFor(getStoredAvatar(kind, id)), main, tail]);
+    return element;
+  }
+
+  return { update };
+}
+
+export type ChatRow = ReturnType<typeof createChatRow>;

@@ -1,0 +1,74 @@
+import { classNames } from "../../../core/dom/build-element";
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import { contactDisplayName } from "../model/contact-index";
+import { mentionForKey } from "../model/mentions";
+import { contactPresenceLine } from "../model/presence-line";
+import { buildSidebarRowPreview, type SidebarRowPreview } from "../model/row-preview";
+import type { SidebarModel } from "../model/sidebar-model";
+import type { ChatItem, RoomItem } from "./list-plan";
+
+/** Everything that a chat's row shows. */
+export interface RowView extends SidebarRowPreview {
+  title: string;
+  titleClass: string;
+  /** What sets this kind of row apart. */
+  rowClass: string;
+  /** Null for a room. */
+  online: boolean | null;
+  unread: number;
+  mention: boolean;
+  selected: boolean;
+  pinned: boolean;
+  muted: boolean;
+  menuOpen: boolean;
+}
+
+export function targetOfItem({ kind, id }: ChatItem): ChatTarget {
+  return { kind: kind === "contact" || kind === "stranger" ? "dm" : kind, id };
+}
+
+function isSidebarRowMenuOpen({ modal }: AppState, { kind, id }: ChatTarget): boolean {
+  return modal?.kind === "context_menu" && modal.payload.target.kind === kind && modal.payload.target.id === id;
+}
+
+function describePeer({ state, contacts, attention }: SidebarModel, id: string, preview: SidebarRowPreview) {
+  const contact = contacts.byId.get(id);
+  const friend = contact && state.friends[contact.position];
+  const title = contactDisplayName(state.profiles, friend ?? { id });
+  return {
+    title,
+    titleClass: title === id ? "row-id" : "row-name",
+    rowClass: classNames("row-avatar-compact", attention.has(id) && "row-attn"),
+    sub: preview.sub ?? (friend ? contactPresenceLine(friend, state.profiles[id]) : (attention.get(id) ?? null)),
+    online: friend?.online ?? false,
+    unread: friend?.unread ?? 0,
+    mention: false,
+  };
+}
+
+function describeRoom(model: SidebarModel, room: RoomItem, chatKey: string) {
+  return {
+    title: room.label,
+    titleClass: "row-label",
+    rowClass: room.archived ? "row-archived" : "",
+    online: null,
+    unread: model.computeRoomUnread(chatKey),
+    mention: room.kind === "group" && mentionForKey(model.state, chatKey),
+  };
+}
+
+export function describeRow(model: SidebarModel, item: ChatItem): RowView {
+  const { state } = model;
+  const target = targetOfItem(item);
+  const chatKey = conversationKey(target);
+  const preview = buildSidebarRowPreview(state, target);
+  return {
+    ...preview,
+    ...("label" in item ? describeRoom(model, item, chatKey) : describePeer(model, item.id, preview)),
+    selected: state.selected?.kind === target.kind && state.selected.id === target.id,
+    pinned: model.pinnedSet.has(chatKey),
+    muted: model.mutedSet.has(target.id),
+    menuOpen: isSidebarRowMenuOpen(state, target),
+  };
+}

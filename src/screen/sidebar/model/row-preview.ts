@@ -1,0 +1,58 @@
+import { UNNAMED_FILE } from "../../../core/format/files/file-name";
+import { collapseWhitespace } from "../../../core/format/message-preview";
+import { formatTimeHm } from "../../../core/format/time-of-day";
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { ChatMessage, FileAttachment } from "../../../core/model/message";
+
+const MAX_LINE_LENGTH = 84;
+const CUT_LINE_LENGTH = 81;
+const IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg)$/i;
+
+export interface SidebarRowPreview {
+  /** The row's second line. */
+  sub: string | null;
+  time: string | null;
+  hasDraft: boolean;
+  reactionEmoji: string | null;
+}
+
+function looksLikeImage({ name, mime = "" }: FileAttachment): boolean {
+  return mime.toLowerCase().startsWith("image/") || IMAGE_NAME.test(name);
+}
+
+function describeContent({ attachment, text }: ChatMessage): string {
+  if (attachment?.kind !== "file") return collapseWhitespace(text);
+  return looksLikeImage(attachment) ? "Фото" : `Файл: ${attachment.name || UNNAMED_FILE}`;
+}
+
+function describeMessage(message: ChatMessage, selfId: string | null, inRoom: boolean): string {
+  const content = describeContent(message);
+  if (!content) return "";
+  if (message.from === selfId) return `Вы: ${content}`;
+  return inRoom && message.from ? `${message.from}: ${content}` : content;
+}
+
+/** The most frequent reaction to a message of the user's own. */
+function getOwnLastReactionEmoji({ kind, from, reactions }: ChatMessage, selfId: string | null): string | null {
+  if (!reactions || kind === "sys" || (kind !== "out" && from !== selfId)) return null;
+  const given = Object.entries(reactions.counts).filter(([emoji, count]) => emoji && count > 0);
+  return given.sort(([, a], [, b]) => b - a)[0]?.[0] ?? null;
+}
+
+function shorten(line: string): string {
+  return line.length > MAX_LINE_LENGTH ? `${line.slice(0, CUT_LINE_LENGTH)}…` : line;
+}
+
+export function buildSidebarRowPreview(state: AppState, target: ChatTarget): SidebarRowPreview {
+  const key = conversationKey(target);
+  const draft = collapseWhitespace(state.drafts[key] ?? "");
+  const last = state.conversations[key]?.at(-1);
+  const line = draft ? `Черновик: ${draft}` : last && describeMessage(last, state.selfId, target.kind !== "dm");
+  return {
+    sub: line ? shorten(line) : null,
+    time: last ? formatTimeHm(last.ts) : null,
+    hasDraft: draft !== "",
+    reactionEmoji: last ? getOwnLastReactionEmoji(last, state.selfId) : null,
+  };
+}
