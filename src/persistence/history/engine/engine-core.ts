@@ -1,0 +1,81 @@
+import { createKeyedTimers } from "../../../core/async/keyed-timers";
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import type { ReportIncident } from "../../../core/diagnostics/report-incident";
+import type { AppState } from "../../../core/model/app-state";
+import { conversationKey } from "../../../core/model/chat-target";
+import type { FrameOf, Send } from "../../../core/model/frames/gateway-message";
+import type { HistorySyncRecord } from "../../../core/model/sync-status";
+import type { DeviceCaps } from "../../../core/platform/device/device-caps";
+import type { Store } from "../../../core/store";
+import { historyRequestForChatKey } from "../history-request";
+import { patchHistorySync } from "../history-sync";
+import { historyLimitsFor } from "./history-limits";
+import { createPagingBypass } from "./paging-bypass";
+import { createRepeatBudgets } from "./repeat-budgets";
+import { createRequestTimeouts, type RequestTimeout } from "./request-timeouts";
+
+const PREFETCH_HOLD_MS = 10_000;
+
+export interface EngineOptions {
+  store: Store;
+  send: Send;
+  deviceCaps: DeviceCaps;
+  reportIncident: ReportIncident;
+}
+
+export type PageFields = Pick<FrameOf<"history">, "since_id" | "before_id" | "limit" | "preview">;
+
+/** The key of the chosen chat, whether or not a page or a dialog covers it. */
+export function selectedKey({ selected }: AppState): string {
+  return selected ? conversationKey(selected) : "";
+}
+
+/** What every part of the engine shares: the way to the server, and the record of what is being asked. */
+export function createEngineCore(options: EngineOptions, onTimeout: (timeout: RequestTimeout) => void) {
+  const { store, send, deviceCaps, reportIncident } = options;
+
+  /** The chats with a request of each kind under way. An answer does not name its request, so one at a time. */
+  const marks = {
+    page: new Set<string>(),
+    delta: new Set<string>(),
+    preview: new Set<string>(),
+    prefetch: createKeyedTimers(PREFETCH_HOLD_MS),
+    cacheRead: new Set<string>(),
+  };
+
+  function sendRequest(key: string, fields: PageFields): void {
+    const request = historyRequestForChatKey(key);
+    if (request) send({ ...request, ...fields });
+  }
+
+  function logRequest(key: string, mode: string, detail: object): void {
+    pushDebugEvent("history.request", { key, kind: key.startsWith("dm:") ? "dm" : "room", mode, ...detail });
+  }
+
+  function patch(key: string, fields: Partial<HistorySyncRecord>): void {
+    store.set((state) => patchHistorySync(state, key, fields));
+  }
+
+  /** Takes the loading indicator away, unless something is still under way that will do so itself. */
+  function endLoading(key: string): void {
+    if (!store.get().historyLoading[key] || marks.page.has(key) || marks.cacheRead.has(key)) return;
+    patch(key, { loading: false, loadingSlots: 0 });
+  }
+
+  return {
+    store,
+    deviceCaps,
+    limits: historyLimitsFor(deviceCaps),
+    marks,
+    budgets: createRepeatBudgets(),
+    bypass: createPagingBypass(),
+    timeouts: createRequestTimeouts({ store, timeoutMs: deviceCaps.historyRequestTimeoutMs, reportIncident, onTimeout }),
+    isAsking: (key: string) => marks.page.has(key) || marks.delta.has(key) || marks.prefetch.has(key),
+    sendRequest,
+    logRequest,
+    patch,
+    endLoading,
+  };
+}
+
+export type EngineCore = ReturnType<typeof createEngineCore>;

@@ -1,0 +1,196 @@
+import { lazyModule } from "../../../core/async/lazy-module";
+import { createSpacing } from "../../../core/async/spacing";
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
+import { type HistoryAnswer, readHistoryAnswer } from "../history-answer";
+import { getHistorySync, patchHistorySync } from "../history-sync";
+import { isConfirmed } from "../merge-page";
+import { createPendingAutoScroll } from "../pending-auto-scroll";
+import { createCatchUp } from "./catch-up";
+import { createEngineCore, type EngineOptions, selectedKey } from "./engine-core";
+import { MAX_DELTA_ROWS } from "./history-limits";
+import { createNewestRequests, type HistoryRequestOptions } from "./newest-requests";
+import { createOlderPages, type PagingView } from "./older-pages";
+import { createPreviewQueue } from "./preview-queue";
+import type { RequestTimeout } from "./request-timeouts";
+
+const AUTO_RETRY_GAP_MS = 120_000;
+const FORCED: HistoryRequestOptions = { force: true, deltaLimit: MAX_DELTA_ROWS };
+
+interface HistoryOptions extends EngineOptions, PagingView {
+  scrollToBottom: (key: string) => void;
+}
+
+/** Decides when a chat's messages are asked for, from where and how often. The dispatcher applies the answers. */
+export function createHistoryFeature(options: HistoryOptions) {
+  const core = createEngineCore(options, onTimeout);
+  const { store, marks, timeouts, bypass } = core;
+  const autoScroll = createPendingAutoScroll(options.scrollToBottom);
+  const catchUp = createCatchUp(core);
+  const newest = createNewestRequests(core, catchUp, (key) => {
+    if (key === selectedKey(store.get())) autoScroll.markChatAutoScroll(key, true);
+  });
+  const older = createOlderPages(core, options, newest.request);
+  const previews = createPreviewQueue(core);
+  const background = lazyModule(async () => {
+    const { createBackgroundWork } = await import("../background/background-work");
+    return createBackgroundWork(core, catchUp);
+  });
+  const autoRetries = createSpacing(AUTO_RETRY_GAP_MS);
+  const bootstrapped = new Set<string>();
+
+  function handleHistoryResultMessage(frame: GatewayMessage): void {
+    const answer = readHistoryAnswer(frame);
+    if (!answer) return;
+    const state = store.get();
+    const { key, rows, beforeId, preview, hasMore, readUpToId } = answer;
+    const facts = { rows: rows.length, before: beforeId, preview, hasMore, readUpToId };
+    pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
+
+    bypass.onAnswer(state, answer);
+    if (!preview && state.historyLoadingSlots[key]) core.patch(key, { loadingSlots: 0 });
+    if (!preview) endRequest(answer);
+    marks.preview.delete(key);
+    background.peek()?.onAnswer(key);
+  }
+
+  function endRequest(answer: HistoryAnswer): void {
+    const { key, beforeId } = answer;
+    if (beforeId === null) {
+      catchUp.onDelta(answer);
+      return;
+    }
+    if (marks.page.delete(key) || !marks.prefetch.stop(key)) timeouts.forget(key, "before");
+    if (beforeId === 0) catchUp.onNewestPage(key);
+  }
+
+  function onTimeout(timeout: RequestTimeout): void {
+    const { key, mode, canRetry } = timeout;
+    const isPage = mode === "before";
+    if (!(isPage ? marks.page : marks.delta).delete(key)) return;
+    if (isPage) {
+      marks.preview.delete(key);
+      const status = canRetry ? "История не отвечает, повторяем…" : "История не отвечает. Повторите позже.";
+      if (store.get().historyLoading[key] && store.get().status !== status) store.set({ status });
+    }
+
+    const state = store.get();
+    if (selectedKey(state) !== key) {
+      // The lost request must not use up the budget of the one that opening the chat will make.
+      newest.markBehind(key);
+    } else if (canRetry && isSignedInAndConnected(state)) {
+      pushDebugEvent("history.timeout.retry", timeout);
+      if (isPage && isConfirmed(getHistorySync(state, key)) && state.historyCursor[key]) older.requestMoreHistory();
+      else newest.request(key, FORCED);
+    }
+    core.endLoading(key);
+  }
+
+  function forceRetrySelected(target: ChatTarget): void {
+    const key = conversationKey(target);
+    for (const mark of [marks.page, marks.delta, marks.preview]) mark.delete(key);
+    retryAfresh(key);
+  }
+
+  function retryAfresh(key: string): void {
+    timeouts.forget(key, "before", "delta");
+    newest.request(key, FORCED);
+  }
+
+  function maybeAutoRetrySelected(): void {
+    const state = store.get();
+    const key = getSelectedChatKeyAllowingMenu(state);
+    if (!key || !isSignedInAndConnected(state) || state.historyLoading[key] || marks.page.has(key)) return;
+    if (!state.historyLoaded[key]) {
+      if (autoRetries.pass(key)) retryAfresh(key);
+    } else if (newest.isBehind(key) && !state.historyPreviewOnly[key]) {
+      // A chat that was under a page or a dialog when the connection returned is never opened anew.
+      newest.request(key, { deltaLimit: MAX_DELTA_ROWS, prefetchBefore: true });
+    }
+  }
+
+  function maybeBootstrapPrefetch(state: AppState): void {
+    const key = selectedKey(state);
+    const { loaded, loading, cursor } = getHistorySync(state, key);
+    if (!state.authed || !state.selfId || !loaded || loading || !cursor) return;
+    if (bootstrapped.has(key) || core.isAsking(key) || marks.cacheRead.has(key)) return;
+    if (!bypass.mayPageOlder(state, key, "bootstrap")) return;
+    bootstrapped.add(key);
+    newest.request(key, { prefetchBefore: true });
+  }
+
+  function scheduleBackground(name: "scheduleWarmup" | "scheduleBackfill"): void {
+    if (store.get().netLeader) background.whenLoaded((work) => work[name]());
+  }
+
+  function hasPendingActivityForUpdate(): boolean {
+    return marks.page.size + marks.delta.size + marks.prefetch.count() > 0 || Boolean(background.peek()?.isBusy());
+  }
+
+  function dropRequests(): void {
+    for (const set of [marks.page, marks.delta, marks.preview, bootstrapped]) set.clear();
+    marks.prefetch.stopAll();
+    timeouts.stopAll();
+    previews.clear();
+    background.peek()?.clear();
+  }
+
+  /** An error frame does not say which request it refuses, so none is waited for any longer. */
+  function clearPendingRequests(): void {
+    if (!hasPendingActivityForUpdate() && marks.preview.size === 0) return;
+    const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
+    dropRequests();
+    const endLoading = (state: AppState, key: string) =>
+      patchHistorySync(state, key, { loading: false, loadingSlots: 0 });
+    if (loadingKeys.length > 0) store.set((state) => loadingKeys.reduce(endLoading, state));
+  }
+
+  function forgetConnection(): void {
+    dropRequests();
+    catchUp.abandon();
+    bypass.clear();
+    older.forgetBottomDeltas();
+  }
+
+  function onDisconnect(): void {
+    clearPendingRequests();
+    forgetConnection();
+    for (const key of Object.keys(store.get().historySync)) newest.markBehind(key);
+  }
+
+  /** Writes no state: it is about to be emptied, and a render pass now would ask again for the user who is leaving. */
+  function onLogout(): void {
+    forgetConnection();
+    newest.reset();
+    core.budgets.clear();
+    autoRetries.clear();
+    previews.forgetTimes();
+  }
+
+  return {
+    ...autoScroll,
+    requestHistory: (target: ChatTarget, request?: HistoryRequestOptions) =>
+      newest.request(conversationKey(target), request),
+    catchUp: newest.requestNow,
+    enqueueHistoryPreview: previews.enqueue,
+    forceRetrySelected,
+    maybeAutoRetrySelected,
+    maybeBootstrapPrefetch,
+    handleHistoryResultMessage,
+    requestMoreHistory: older.requestMoreHistory,
+    maybeAutoLoadMoreOnScroll: older.maybeAutoLoadMoreOnScroll,
+    maybeFillViewport: older.maybeFillViewport,
+    scheduleWarmup: () => scheduleBackground("scheduleWarmup"),
+    scheduleBackfill: () => scheduleBackground("scheduleBackfill"),
+    hasPendingActivityForUpdate,
+    clearPendingRequests,
+    onDisconnect,
+    onLogout,
+  };
+}
+
+export type HistoryFeature = ReturnType<typeof createHistoryFeature>;

@@ -1,0 +1,132 @@
+import { createSpacing } from "../../../core/async/spacing";
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
+import { clamp } from "../../../core/numbers";
+import { readCachedHistoryBefore } from "../../message-cache/history-cache";
+import { getHistorySync } from "../history-sync";
+import { isConfirmed, withCachedOlderRows } from "../merge-page";
+import { type EngineCore, selectedKey } from "./engine-core";
+import { MAX_DELTA_ROWS, PAGE_ROWS } from "./history-limits";
+import type { HistoryRequestOptions } from "./newest-requests";
+
+const MORE_BUDGET_MS = 3000;
+const SKELETON_ROWS = 4;
+const TRIGGER_HOLD_MS = 200;
+const SAME_CHAT_GAP_MS = 900;
+const BOTTOM_DELTA_GAP_MS = 45_000;
+const COMPENSATION_QUIET_MS = 350;
+const USER_SCROLL_FRESH_MS = 2500;
+const BOTTOM_MARGIN_PX = 24;
+const VERY_TOP_PX = 4;
+const FILL_SLACK_PX = 32;
+
+export interface PagingView {
+  chatHost: HTMLElement;
+  /** Whether the view moved its own scroll position that recently. */
+  wasCompensatedWithin: (ms: number) => boolean;
+}
+
+interface ScrollEventFacts {
+  scrollTop: number;
+  scrollingUp: boolean;
+  lastUserScrollAt: number;
+}
+
+/** Pages the open chat upwards, from the cache where it has no gap and from the server otherwise. */
+export function createOlderPages(
+  core: EngineCore,
+  { chatHost, wasCompensatedWithin }: PagingView,
+  requestNewest: (key: string, options?: HistoryRequestOptions) => void,
+) {
+  const { store, marks, bypass, patch } = core;
+  const scrollTriggers = createSpacing(SAME_CHAT_GAP_MS);
+  const fillTriggers = createSpacing(SAME_CHAT_GAP_MS);
+  const bottomDeltas = createSpacing(BOTTOM_DELTA_GAP_MS);
+  let holdUntil = 0;
+
+  function requestMoreHistory(): void {
+    const state = store.get();
+    const key = selectedKey(state);
+    if (!state.authed) return;
+    if (state.conn !== "connected") store.set({ status: "Нет соединения" });
+    else if (key && !isConfirmed(getHistorySync(state, key))) requestNewest(key);
+    else if (!key || marks.page.has(key)) return;
+    else if (bypass.mayPageOlder(state, key, "more")) void loadOlderPage(key);
+    else pushDebugEvent("history.blocked", { key, mode: "more", reason: "hasMore=false" });
+  }
+
+  async function loadOlderPage(key: string): Promise<void> {
+    const { selfId, historyCursor } = store.get();
+    const cursor = historyCursor[key];
+    if (!cursor) return;
+    marks.page.add(key);
+    patch(key, { loading: true, loadingSlots: SKELETON_ROWS });
+    const { rows, meta } = await readCachedHistoryBefore(selfId, key, { beforeId: cursor, limit: PAGE_ROWS });
+
+    const state = store.get();
+    if (state.selfId !== selfId) return;
+    // Meanwhile a page may have come, or the chat was trimmed or cleared.
+    const isWanted = state.historyCursor[key] === cursor;
+    const joinsCachedRun = meta !== null && cursor <= meta.contiguous_to_id;
+    const isCached = joinsCachedRun && (rows.length > 0 || meta.backfilled);
+    if (isWanted && !isCached && askServer(key, cursor)) return;
+
+    marks.page.delete(key);
+    if (!isWanted || !isCached) core.endLoading(key);
+    else if (rows.length > 0) store.set((current) => withCachedOlderRows(current, key, rows));
+    else patch(key, { hasMore: false, loading: false, loadingSlots: 0 });
+  }
+
+  function askServer(key: string, cursor: number): boolean {
+    const state = store.get();
+    if (!isSignedInAndConnected(state) || selectedKey(state) !== key) return false;
+    if (!core.budgets.pass(key, "more", MORE_BUDGET_MS)) return false;
+    marks.page.add(key);
+    core.timeouts.arm(key, "before");
+    core.logRequest(key, "more", { before: cursor, force: false, prefetchBefore: false, reason: "idb_miss" });
+    core.sendRequest(key, { before_id: cursor, limit: PAGE_ROWS });
+    return true;
+  }
+
+  /** The visible chat's key when it is at rest and may have older messages; otherwise the empty text. */
+  function pageableKey(mode: string): string {
+    const state = store.get();
+    const key = getSelectedChatKeyAllowingMenu(state);
+    if (Date.now() < holdUntil || wasCompensatedWithin(COMPENSATION_QUIET_MS)) return "";
+    if (!isSignedInAndConnected(state) || !state.historyLoaded[key]) return "";
+    return !state.historyLoading[key] && !marks.page.has(key) && bypass.mayPageOlder(state, key, mode) ? key : "";
+  }
+
+  function trigger(key: string, spacing: { pass: (key: string) => boolean }): void {
+    if (!store.get().historyCursor[key] || !spacing.pass(key)) return;
+    holdUntil = Date.now() + TRIGGER_HOLD_MS;
+    // The right to page has been checked, and a bypass token would not pass a second check.
+    if (store.get().historyPreviewOnly[key]) requestNewest(key);
+    else void loadOlderPage(key);
+  }
+
+  function maybeAutoLoadMoreOnScroll({ scrollTop, scrollingUp, lastUserScrollAt }: ScrollEventFacts): void {
+    const key = Date.now() - lastUserScrollAt < USER_SCROLL_FRESH_MS && pageableKey("scroll");
+    if (!key) return;
+    const { scrollHeight, clientHeight } = chatHost;
+    if (scrollTop >= scrollHeight - clientHeight - BOTTOM_MARGIN_PX) {
+      if (!bottomDeltas.pass(key)) return;
+      pushDebugEvent("history.bottom_sync", { key, mode: "scroll", deltaLimit: MAX_DELTA_ROWS });
+      requestNewest(key, { deltaLimit: MAX_DELTA_ROWS });
+      return;
+    }
+    const topZonePx = clamp(Math.round(clientHeight / 4), 96, 220);
+    if (scrollTop <= (scrollingUp ? topZonePx : VERY_TOP_PX)) trigger(key, scrollTriggers);
+  }
+
+  function maybeFillViewport(): void {
+    const key = pageableKey("fill");
+    if (!key) return;
+    // A host that is not laid out can never be filled.
+    const { scrollHeight, clientHeight } = chatHost;
+    if (clientHeight > 0 && scrollHeight <= clientHeight + FILL_SLACK_PX) trigger(key, fillTriggers);
+  }
+
+  return { requestMoreHistory, maybeAutoLoadMoreOnScroll, maybeFillViewport, forgetBottomDeltas: bottomDeltas.clear };
+}

@@ -1,0 +1,38 @@
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import type { AppState } from "../../../core/model/app-state";
+import type { HistoryAnswer } from "../history-answer";
+
+const TOKEN_LIFE_MS = 8000;
+const MAX_GRANTS = 2;
+const REASON = "historyHasMore=false_after_before_page";
+
+/** Rows that arrive for a chat believed complete cast doubt on that belief, and earn it one more try at paging. */
+export function createPagingBypass() {
+  const tokens = new Map<string, { grants: number; validUntil: number }>();
+
+  function grant(key: string): void {
+    const grants = (tokens.get(key)?.grants ?? 0) + 1;
+    if (grants > MAX_GRANTS) return;
+    tokens.set(key, { grants, validUntil: Date.now() + TOKEN_LIFE_MS });
+    pushDebugEvent("history.has_more_bypass", { key, attempts: grants, reason: REASON });
+  }
+
+  /** `state` is the one before the answer is applied. */
+  function onAnswer(state: AppState, { key, preview, beforeId, rows, hasMore }: HistoryAnswer): void {
+    const isPageOfCompleteChat = !preview && beforeId !== null && state.historyHasMore[key] === false;
+    if (isPageOfCompleteChat && rows.length > 0 && hasMore === false) grant(key);
+    else if (isPageOfCompleteChat || hasMore) tokens.delete(key);
+  }
+
+  /** Uses up the chat's token when it is needed. */
+  function mayPageOlder(state: AppState, key: string, mode: string): boolean {
+    if (state.historyHasMore[key] !== false) return true;
+    const token = tokens.get(key);
+    if (!token || token.validUntil < Date.now()) return false;
+    token.validUntil = 0;
+    pushDebugEvent("history.has_more_bypass", { key, mode, reason: "consume", detail: REASON });
+    return true;
+  }
+
+  return { onAnswer, mayPageOlder, clear: (): void => tokens.clear() };
+}

@@ -1,0 +1,44 @@
+import { dmKey, roomKey } from "../../core/model/chat-target";
+import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
+
+/** A `history_result` frame, with its rows still as they came. */
+export interface HistoryAnswer {
+  key: string;
+  /** Empty in a direct chat. */
+  room: string;
+  rows: UnknownRecord[];
+  /** The highest id among the rows; 0 without any. */
+  newestId: number;
+  /** 0 for the newest page, an id for an older page, null for a delta. */
+  beforeId: number | null;
+  sinceId: number | null;
+  /** Whether older messages exist; null when the answer does not tell. */
+  hasMore: boolean | null;
+  preview: boolean;
+  readUpToId: number | null;
+  deletedIds: number[];
+}
+
+const isGiven = (value: unknown) => value !== undefined && value !== null;
+
+/** Null when the frame names no conversation. */
+export function readHistoryAnswer(frame: UnknownRecord): HistoryAnswer | null {
+  const room = asText(frame.room);
+  const peer = asText(frame.peer);
+  if (!room && !peer) return null;
+  const rows = asList(frame.rows).map(asRecord);
+  const beforeId = isGiven(frame.before_id) ? (asPositiveInteger(frame.before_id) ?? 0) : null;
+  const isEmptyPage = beforeId !== null && rows.length === 0;
+  return {
+    key: room ? roomKey(room) : dmKey(peer),
+    room,
+    rows,
+    newestId: Math.max(0, ...rows.map((row) => asPositiveInteger(row.id) ?? 0)),
+    beforeId,
+    sinceId: asPositiveInteger(frame.since_id),
+    hasMore: isGiven(frame.has_more) ? asFlag(frame.has_more) : isEmptyPage ? false : null,
+    preview: asFlag(frame.preview),
+    readUpToId: asPositiveInteger(frame.read_up_to_id),
+    deletedIds: asList(frame.deleted_ids).flatMap((id) => asPositiveInteger(id) ?? []),
+  };
+}

@@ -1,0 +1,23 @@
+import type { AppState } from "../../core/model/app-state";
+import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
+import { selectedKey } from "./engine/engine-core";
+
+/** One wish to show a chat's bottom, kept until the chat is drawn and dropped when another is chosen. */
+export function createPendingAutoScroll(scrollToBottom: (key: string) => void) {
+  let pending: { key: string; waitForHistory: boolean } | null = null;
+
+  function markChatAutoScroll(key: string, waitForHistory = false): void {
+    if (key) pending = { key, waitForHistory };
+  }
+
+  function applyPendingAutoScrollAfterRender(state: AppState): void {
+    if (pending?.key !== selectedKey(state)) pending = null;
+    if (!pending || !getSelectedChatKeyAllowingMenu(state)) return;
+    const { key, waitForHistory } = pending;
+    if (waitForHistory && !state.historyLoaded[key]) return;
+    pending = null;
+    scrollToBottom(key);
+  }
+
+  return { markChatAutoScroll, applyPendingAutoScrollAfterRender };
+}
