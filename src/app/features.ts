@@ -15,6 +15,8 @@ import type { PageNavigationFeature } from "../features/navigation/page-navigati
 import type { SidebarActions } from "../features/navigation/sidebar/sidebar-actions";
 import type { SidebarOverlayFeature } from "../features/navigation/sidebar/sidebar-overlay";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
+import type { HistoryFeature } from "../persistence/history/engine/history-feature";
+import type { ReadReceiptsFeature } from "../persistence/read-marks/read-receipts";
 import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
@@ -37,6 +39,8 @@ export interface Features {
   tabNotifier: TabNotifier;
 
   // History, the outbox and local state
+  historyFeature: HistoryFeature;
+  readReceiptsFeature: ReadReceiptsFeature;
   avatarFeature: AvatarFeature;
 
   // Files

@@ -7,6 +7,7 @@ import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
+import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
@@ -18,6 +19,7 @@ export function mountApp(root: HTMLElement): void {
   const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
 
   wirePage(app);
+  wireHistory(app);
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);

@@ -7,7 +7,7 @@ import { unwired } from "./unwired";
 
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppState) => void): void {
-  const { store, media } = app;
+  const { store, media, features } = app;
   const sidebar = app.features.sidebarOverlayFeature;
   const openChatChanged = createChangeDetector();
   let wasAuthed = store.get().authed;
@@ -23,8 +23,8 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
   function resumeOpenChat(state: AppState): void {
     const target = getSelectedTarget(state);
     if (!target) return;
-    unwired("historyFeature.requestHistory")(target, { force: true, deltaLimit: 2000, prefetchBefore: true });
-    if (target.kind === "dm") unwired("readReceiptsFeature.maybeSendMessageRead")(target.id);
+    features.historyFeature.requestHistory(target, { force: true, deltaLimit: 2000, prefetchBefore: true });
+    if (target.kind === "dm") features.readReceiptsFeature.maybeSendMessageRead(target.id);
     if (!media.mobileSidebarMq.matches) app.features.composerFocus.scheduleFocusComposer();
   }
 
@@ -32,10 +32,11 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     unwired("previewAutoFetchFeature.scheduleWarmupCachedPreviews")();
     unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
 
-    unwired("historyFeature.scheduleWarmup, scheduleBackfill")();
-    unwired("historyFeature.maybeFillViewport")();
-    unwired("historyFeature.maybeAutoRetrySelected")();
-    if (getSelectedTarget(state)) unwired("historyFeature.maybeBootstrapPrefetch")(state);
+    features.historyFeature.scheduleWarmup();
+    features.historyFeature.scheduleBackfill();
+    features.historyFeature.maybeFillViewport();
+    features.historyFeature.maybeAutoRetrySelected();
+    if (getSelectedTarget(state)) features.historyFeature.maybeBootstrapPrefetch(state);
   }
 
   function runEffects(state: AppState): void {
@@ -45,7 +46,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     const key = getSelectedChatKey(state);
     const chatChanged = openChatChanged(key, convoSig(state.conversations[key]), state.fileTransfers);
 
-    unwired("historyFeature.applyPendingAutoScrollAfterRender")(state);
+    features.historyFeature.applyPendingAutoScrollAfterRender(state);
 
     unwired("scheduleChatJumpVisibility")();
 
@@ -57,7 +58,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     if (!key || !chatChanged) return;
     unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
 
-    unwired("historyFeature.maybeFillViewport")();
+    features.historyFeature.maybeFillViewport();
   }
 
   store.subscribe(() => {

@@ -16,7 +16,7 @@ function watchPinnedMessages(_app: AppContext): Watcher {
 }
 
 /** A new connection resumes waiting downloads; it, or a changed list of chats, refreshes the sidebar's previews. */
-function watchListsAndConnection(_app: AppContext): Watcher {
+function watchListsAndConnection({ features }: AppContext): Watcher {
   const friendIds = memoizeLast(idListSignature);
   const groupIds = memoizeLast(idListSignature);
   const boardIds = memoizeLast(idListSignature);
@@ -28,7 +28,7 @@ function watchListsAndConnection(_app: AppContext): Watcher {
     if (!authed || conn !== "connected") return;
     if (newConnection) unwired("drainFileGetQueue")();
     if (!newLists && !newConnection) return;
-    const enqueueHistoryPreview = unwired("historyFeature.enqueueHistoryPreview");
+    const enqueueHistoryPreview = features.historyFeature.enqueueHistoryPreview;
     for (const { id } of friends) enqueueHistoryPreview({ kind: "dm", id });
     for (const { id } of groups) enqueueHistoryPreview({ kind: "group", id });
     for (const { id } of boards) enqueueHistoryPreview({ kind: "board", id });

@@ -35,7 +35,7 @@ function buildGateway({ store, send, features }: AppContext) {
 
     const target = getSelectedTarget(state);
     const catchUp = { force: true, deltaLimit: SIGN_IN_DELTA_LIMIT, prefetchBefore: true };
-    if (target) unwired("historyFeature.requestHistory")(target, catchUp);
+    if (target) features.historyFeature.requestHistory(target, catchUp);
 
     unwired("outboxFeature.drainOutbox")();
   }
@@ -43,7 +43,7 @@ function buildGateway({ store, send, features }: AppContext) {
   function onDisconnected(): void {
     features.authFeature.resetAutoAuthAttempt();
 
-    unwired("historyFeature.onDisconnect")();
+    features.historyFeature.onDisconnect();
 
     unwired("empty the order of written sends")();
   }
@@ -59,8 +59,11 @@ function buildGateway({ store, send, features }: AppContext) {
 
     handleSearchResultMessage: unwired("membersChipsFeature.handleSearchResultMessage", false),
 
-    handleHistoryResultMessage: unwired("historyFeature.handleHistoryResultMessage, then the media prefetch"),
-    clearPendingHistoryRequests: unwired("historyFeature.clearPendingRequests"),
+    handleHistoryResultMessage(frame) {
+      features.historyFeature.handleHistoryResultMessage(frame);
+      unwired("the history media prefetch")(frame);
+    },
+    clearPendingHistoryRequests: features.historyFeature.clearPendingRequests,
 
     handleCallsMessage: unwired("callsFeature.handleMessage", false),
 
@@ -90,8 +93,8 @@ function buildLogout({ store, send, features }: AppContext) {
       clearToast: features.toastFeature.clearToast,
       resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
 
-      onHistoryLogout: unwired("historyFeature.onLogout"),
-      clearReadReceiptTimes: unwired("empty lastReadSentAt"),
+      onHistoryLogout: features.historyFeature.onLogout,
+      clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
 
       clearWrittenSends: unwired("empty the order of written sends"),
 

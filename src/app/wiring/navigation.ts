@@ -56,9 +56,9 @@ function wirePagesAndChats(app: AppContext): void {
       setComposerText: features.composerInput.setComposerText,
       scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
 
-      markChatAutoScroll: unwired("historyFeature.markChatAutoScroll"),
-      requestHistory: unwired("historyFeature.requestHistory"),
-      maybeSendMessageRead: unwired("readReceiptsFeature.maybeSendMessageRead"),
+      markChatAutoScroll: features.historyFeature.markChatAutoScroll,
+      requestHistory: features.historyFeature.requestHistory,
+      maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
 
       scheduleSaveDrafts: unwired("scheduleSaveDrafts"),
     }),

@@ -23,6 +23,12 @@ export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>)
   if (userId) deviceStorage.setJson(keyFor(userId), marks);
 }
 
+/** The mark after a message with this id and time was read; null when neither is newer. 0 stands for unknown. */
+export function raisedMark(mark: LastReadMark | undefined, id: number, ts = 0): LastReadMark | null {
+  const risen = { ...(id > (mark?.id ?? 0) && { id }), ...(ts > (mark?.ts ?? 0) && { ts }) };
+  return risen.id || risen.ts ? { ...mark, ...risen } : null;
+}
+
 function readMark(value: unknown): LastReadMark | null {
   if (typeof value === "number") return readMark(value > LARGEST_BARE_ID ? { ts: value } : { id: value });
   const id = asNumber(asRecord(value).id) ?? 0;

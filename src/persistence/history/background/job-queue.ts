@@ -27,7 +27,14 @@ interface JobQueueOptions {
 }
 
 /** Chats that wait for one kind of job, and those whose job runs. An empty queue refills from the user's chats. */
-export function createJobQueue({ maxQueued, maxRunning, jobTimeoutMs, isEligible, run, onJobTimeout }: JobQueueOptions) {
+export function createJobQueue({
+  maxQueued,
+  maxRunning,
+  jobTimeoutMs,
+  isEligible,
+  run,
+  onJobTimeout,
+}: JobQueueOptions) {
   let queue: string[] = [];
   const running = createKeyedTimers(jobTimeoutMs);
   const mayStart = (key: string) => !running.has(key) && isEligible(key);

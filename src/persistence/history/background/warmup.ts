@@ -47,7 +47,8 @@ export function createWarmup({ store, deviceCaps, isAsking }: EngineCore, onJobD
     const page = await readCachedHistoryTail(selfId, key, { limit: 1 });
     const state = store.get();
     if (page.rows.length === 0) pushDebugEvent("history.warmup.skip_network", { key, reason: "local_first_no_cache" });
-    else if (state.selfId === selfId && state.netLeader && isBlank(key)) store.set(withCachedTail(state, key, page, {}));
+    else if (state.selfId === selfId && state.netLeader && isBlank(key))
+      store.set(withCachedTail(state, key, page, {}));
     jobs.endJob(key);
     schedule();
     onJobDone();

@@ -69,7 +69,12 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     marks,
     budgets: createRepeatBudgets(),
     bypass: createPagingBypass(),
-    timeouts: createRequestTimeouts({ store, timeoutMs: deviceCaps.historyRequestTimeoutMs, reportIncident, onTimeout }),
+    timeouts: createRequestTimeouts({
+      store,
+      timeoutMs: deviceCaps.historyRequestTimeoutMs,
+      reportIncident,
+      onTimeout,
+    }),
     isAsking: (key: string) => marks.page.has(key) || marks.delta.has(key) || marks.prefetch.has(key),
     sendRequest,
     logRequest,

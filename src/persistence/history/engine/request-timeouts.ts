@@ -35,7 +35,12 @@ export function createRequestTimeouts({ store, timeoutMs, reportIncident, onTime
     attemptCounts.set(slot, attempts);
 
     const { loaded, loading, hasMore, cursor } = getHistorySync(store.get(), key);
-    const record = { history_loaded: loaded, history_loading: loading, history_has_more: hasMore, history_cursor: cursor };
+    const record = {
+      history_loaded: loaded,
+      history_loading: loading,
+      history_has_more: hasMore,
+      history_cursor: cursor,
+    };
     const dedupe = canRetry
       ? { key: `${INCIDENT}:${slot}:retry`, dedupeMs: timeoutMs }
       : { key: `${INCIDENT}:${slot}:final`, dedupeMs: FINAL_INCIDENT_DEDUPE_MS };
