@@ -14,6 +14,14 @@ import type { ActionModalRoutingFeature, OpenChatFromSearchFeature } from "../fe
 import type { PageNavigationFeature } from "../features/navigation/page-navigation";
 import type { SidebarActions } from "../features/navigation/sidebar/sidebar-actions";
 import type { SidebarOverlayFeature } from "../features/navigation/sidebar/sidebar-overlay";
+import type { ModalOpenersFeature } from "../features/rooms/modal-openers";
+import type { AuthRequestsFeature } from "../features/rooms/requests/contact-requests";
+import type { RoomInviteResponsesFeature } from "../features/rooms/requests/invite-responses";
+import type { GroupBoardJoinFeature } from "../features/rooms/requests/room-joins";
+import type { RoomModerationFeature } from "../features/rooms/room-moderation";
+import type { ModalSubmitFeature } from "../features/rooms/submits/modal-submit";
+import type { RoomCreateSubmitFeature } from "../features/rooms/submits/room-create";
+import type { RoomMembersSubmitFeature } from "../features/rooms/submits/room-members";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
 import type { ReadReceiptsFeature } from "../persistence/read-marks/read-receipts";
@@ -66,6 +74,14 @@ export interface Features {
   forwardActions: ForwardActions;
 
   // Rooms, requests and calls
+  modalOpenersFeature: ModalOpenersFeature;
+  roomModerationFeature: RoomModerationFeature;
+  roomCreateSubmitFeature: RoomCreateSubmitFeature;
+  roomMembersSubmitFeature: RoomMembersSubmitFeature;
+  modalSubmitFeature: ModalSubmitFeature;
+  authRequestsFeature: AuthRequestsFeature;
+  groupBoardJoinFeature: GroupBoardJoinFeature;
+  roomInviteResponsesFeature: RoomInviteResponsesFeature;
 
   // Menus and dialogs
 

@@ -11,6 +11,7 @@ import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
+import { wireRooms } from "./wiring/rooms";
 import { wireSidebar } from "./wiring/sidebar";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
@@ -26,6 +27,7 @@ export function mountApp(root: HTMLElement): void {
   wireSidebar(app);
   wireNavigation(app);
   wireComposer(app);
+  wireRooms(app);
 
   finishAppBoot(app, root);
   app.features.pwaFeatures.startDeferredBoot();

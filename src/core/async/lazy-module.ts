@@ -60,3 +60,10 @@ export function deferredCommands<Feature extends object>(feature: LazyModule<Fea
     feature.whenLoaded((loaded) => callMethod(loaded, name, args));
   });
 }
+
+/** Like `deferredCommands`, but a call always runs after its caller has finished, also once the feature is there. */
+export function asyncCommands<Feature extends object>(feature: LazyModule<Feature>): Commands<Feature> {
+  return membersOnDemand((name) => (...args: unknown[]) => {
+    void feature.load().then((loaded) => loaded && callMethod(loaded, name, args));
+  });
+}

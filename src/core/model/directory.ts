@@ -69,3 +69,10 @@ export interface SessionDevice {
   last_used_at: number | null;
   expires_at: number | null;
 }
+
+/** What the tokens of a members field come to: the ids to send, or the tokens that stand in the way. */
+export type MemberTokensResolution =
+  | { ok: true; members: string[] }
+  | { ok: false; reason: "pending"; pending: string[] }
+  | { ok: false; reason: "invalid"; invalid: string[] }
+  | { ok: false; reason: "missing_handles"; missing: string[] };

@@ -1,3 +1,4 @@
+import { fieldValue } from "../../core/dom/field-value";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
@@ -72,6 +73,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   function authLoginFromDom(): void {
     if (!requireConnection()) return;
     const id = fieldValue("auth-id").trim();
+    // Passwords go from their fields to the socket without ever passing through the state.
     const password = fieldValue("auth-pw");
     if (!id) warn("Введите ID");
     else if (!password) warn("Введите пароль");
@@ -102,9 +104,3 @@ export function createAuthFeature({ store, send }: AuthOptions) {
 }
 
 export type AuthFeature = ReturnType<typeof createAuthFeature>;
-
-/** Passwords go from their fields to the socket without ever passing through the state. */
-function fieldValue(id: string): string {
-  const field = document.getElementById(id);
-  return field instanceof HTMLInputElement ? field.value : "";
-}

@@ -1,0 +1,58 @@
+import { scheduleIdle } from "../../core/async/idle";
+import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
+import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import { createModalOpenersFeature } from "../../features/rooms/modal-openers";
+import type { MembersChips } from "../../features/rooms/submits/member-tokens";
+import type { AppContext } from "../app-context";
+import { createRoomModerationLoader } from "../loaders/room-moderation";
+import { unwired } from "../unwired";
+
+/** Creating and running groups and boards, contact requests and invitations. */
+export function wireRooms(app: AppContext): void {
+  const { store, send, showToast, features, provide } = app;
+
+  const { openConfirmModal } = provide(
+    "modalOpenersFeature",
+    createModalOpenersFeature({
+      store,
+      closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+      resetCreateMembers: unwired("membersChipsFeature.resetCreateMembers"),
+      prepareMembersChips: unwired("membersChipsFeature.startDeferredBoot"),
+    }),
+  );
+
+  const commands = loadRoomCommandsWhenIdle(app);
+  provide("roomCreateSubmitFeature", commands);
+  provide("roomMembersSubmitFeature", commands);
+  provide("modalSubmitFeature", commands);
+  provide("authRequestsFeature", commands);
+  provide("groupBoardJoinFeature", commands);
+  provide("roomInviteResponsesFeature", commands);
+
+  const { saveRoomInfo } = commands;
+  provide(
+    "roomModerationFeature",
+    createRoomModerationLoader({ store, send, showToast, openConfirmModal, saveRoomInfo }),
+  );
+}
+
+/** Fetched ahead of any click, so that a submit reads its dialog at the moment it is made. */
+function loadRoomCommandsWhenIdle({ store, send }: AppContext) {
+  // The whole record becomes `features.membersChipsFeature`.
+  const membersChips: MembersChips = {
+    consumeMembersAddEntry: unwired("membersChipsFeature.consumeMembersAddEntry"),
+    getMembersAddTokens: () => [],
+    resolveMembersAddTokensForSubmit: (pending) => ({ ok: false, reason: "pending", pending }),
+    drainMembersAddLookups: unwired("membersChipsFeature.drainMembersAddLookups"),
+    consumeCreateMembersEntry: unwired("membersChipsFeature.consumeCreateMembersEntry"),
+    getCreateMembersTokens: () => [],
+    resolveCreateMembersTokensForSubmit: (_, pending) => ({ ok: false, reason: "pending", pending }),
+    drainCreateMembersLookups: unwired("membersChipsFeature.drainCreateMembersLookups"),
+  };
+  const commands = lazyModule(
+    async () => (await import("../../features/rooms/room-commands")).createRoomCommands({ store, send, membersChips }),
+    { onError: (error) => recoverFromLazyImportError(error, "room_commands") },
+  );
+  scheduleIdle(commands.preload);
+  return deferredCommands(commands);
+}

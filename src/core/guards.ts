@@ -1,0 +1,33 @@
+// Checks that come before a request. Each tells the user why it fails and answers whether to go on.
+
+import type { OutgoingFrame, Send } from "./model/frames/gateway-message";
+import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
+import type { Store } from "./store";
+
+export const NO_CONNECTION = "Нет соединения";
+
+export function requireSignedIn(store: Store): boolean {
+  const { authed } = store.get();
+  if (!authed) store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+  return authed;
+}
+
+export function requireThat(store: Store, condition: boolean, refusal: string): boolean {
+  if (!condition) store.set({ status: refusal });
+  return condition;
+}
+
+export function requireConnected(store: Store): boolean {
+  return requireThat(store, store.get().conn === "connected", NO_CONNECTION);
+}
+
+/** Connected and signed in; either lack is told as a missing connection. */
+export function requireOnline(store: Store): boolean {
+  const { conn, authed } = store.get();
+  return requireThat(store, conn === "connected" && authed, NO_CONNECTION);
+}
+
+/** Sends the frame; what was not taken must not be shown as done. */
+export function requireSent(store: Store, send: Send, frame: OutgoingFrame): boolean {
+  return requireThat(store, send(frame), NO_CONNECTION);
+}

@@ -1,0 +1,44 @@
+import { requireSent, requireSignedIn } from "../../../core/guards";
+import type { AppState } from "../../../core/model/app-state";
+import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import type { Store } from "../../../core/store";
+
+export interface RequestServices {
+  store: Store;
+  send: Send;
+}
+
+/** What the settled line and the status line say. */
+export function describeRequestAnswer(peer: string, accept: boolean) {
+  return accept
+    ? { line: `Запрос принят: ${peer}`, status: `Принят запрос: ${peer}` }
+    : { line: `Запрос отклонён: ${peer}`, status: `Отклонён запрос: ${peer}` };
+}
+
+export function describeInviteAnswer(roomId: string, accept: boolean) {
+  return accept
+    ? { line: `Приглашение принято: ${roomId}`, status: `Принято приглашение: ${roomId}` }
+    : { line: `Приглашение отклонено: ${roomId}`, status: `Отклонено приглашение: ${roomId}` };
+}
+
+/** An answer is final as soon as it has left; one that could not leave keeps its buttons. */
+export function sendAnswer(
+  { store, send }: RequestServices,
+  frame: OutgoingFrame,
+  status: string,
+  settle: (state: AppState) => AppState,
+): void {
+  if (requireSent(store, send, frame)) store.set((state) => ({ ...settle(state), modal: null, status }));
+}
+
+/** Sends a request of the user's own, unless there is a reason not to. */
+export function sendRequest(
+  { store, send }: RequestServices,
+  frame: OutgoingFrame,
+  status: string,
+  obstacle: string | null,
+): void {
+  if (!requireSignedIn(store)) return;
+  if (obstacle) store.set({ status: obstacle });
+  else if (requireSent(store, send, frame)) store.set({ status });
+}

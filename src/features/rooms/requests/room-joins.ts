@@ -1,0 +1,34 @@
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
+import { findRoom, withoutRoomInvites } from "../../../core/model/rooms";
+import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
+import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest } from "./answers";
+
+/** Asks to join a group, joins a board, and answers invitations into groups. */
+export function createGroupBoardJoinFeature(services: RequestServices) {
+  function join(kind: RoomKind, roomId: string, frame: OutgoingFrame, label: string): void {
+    const obstacle = findRoom(services.store.get(), kind, roomId) ? `Вы уже участник: ${roomId}` : null;
+    sendRequest(services, frame, `${label}: ${roomId}`, obstacle);
+  }
+
+  function answerInvite(groupId: string, accept: boolean): void {
+    const { line, status } = describeInviteAnswer(groupId, accept);
+    sendAnswer(services, { type: "group_invite_response", group_id: groupId, accept }, status, (state) =>
+      state.pendingGroupInvites
+        .filter((invite) => invite.groupId === groupId)
+        .reduce(
+          (next, invite) => rewriteActionMessage(next, invite, line),
+          withoutRoomInvites(state, "group", groupId),
+        ),
+    );
+  }
+
+  return {
+    joinGroup: (id: string) => join("group", id, { type: "group_join_request", group_id: id }, "Запрос на вступление"),
+    joinBoard: (id: string) => join("board", id, { type: "board_join", board_id: id }, "Вступление в доску"),
+    acceptGroupInvite: (groupId: string) => answerInvite(groupId, true),
+    declineGroupInvite: (groupId: string) => answerInvite(groupId, false),
+  };
+}
+
+export type GroupBoardJoinFeature = ReturnType<typeof createGroupBoardJoinFeature>;

@@ -1,0 +1,68 @@
+import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import { withoutEntry } from "../../../core/records";
+import type { Store } from "../../../core/store";
+import { savePinnedBarHiddenForUser, savePinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
+import { confirmedRequest } from "./confirmed-requests";
+
+function tickedRoomIds(kind: RoomKind): string[] {
+  const boxes = document.querySelectorAll<HTMLInputElement>(`#invite-user-form [data-invite-kind="${kind}"]`);
+  return [...boxes]
+    .filter((box) => box.checked)
+    .map((box) => box.value.trim())
+    .filter(Boolean);
+}
+
+function tickedInvitations(peer: string): OutgoingFrame[] {
+  const members = [peer];
+  return [
+    ...tickedRoomIds("group").map((id): OutgoingFrame => ({ type: "group_add", group_id: id, members })),
+    ...tickedRoomIds("board").map((id): OutgoingFrame => ({ type: "board_invite", board_id: id, members })),
+  ];
+}
+
+/** Carries out the invite dialog and the confirm dialog. Neither waits for the server. */
+export function createModalSubmitFeature({ store, send }: { store: Store; send: Send }) {
+  function inviteUserSubmit(): void {
+    const { modal } = store.get();
+    if (modal?.kind !== "invite_user" || !requireSignedIn(store)) return;
+    const warn = (message: string) => store.set({ modal: { ...modal, message } });
+    const peer = modal.peer.trim();
+    const invitations = tickedInvitations(peer);
+
+    if (!peer) warn("Некорректный ID пользователя");
+    else if (!requireConnected(store)) warn(NO_CONNECTION);
+    else if (!invitations.length) warn("Выберите хотя бы один чат или доску");
+    else {
+      for (const invitation of invitations) send(invitation);
+      store.set({ modal: null, status: `Приглашения отправляются (${invitations.length}): ${peer}` });
+    }
+  }
+
+  function unpinAll(userId: string, chatKey: string): void {
+    const state = store.get();
+    const pinnedMessages = withoutEntry(state.pinnedMessages, chatKey);
+    const pinnedMessageActive = withoutEntry(state.pinnedMessageActive, chatKey);
+    const pinnedBarHidden = withoutEntry(state.pinnedBarHidden, chatKey);
+    store.set({ pinnedMessages, pinnedMessageActive, pinnedBarHidden, chatSelection: null, modal: null });
+    savePinnedMessagesForUser(userId, pinnedMessages);
+    savePinnedBarHiddenForUser(userId, pinnedBarHidden);
+  }
+
+  function confirmSubmit(): void {
+    const { modal, conn, authed, selfId } = store.get();
+    if (modal?.kind !== "confirm") return;
+    const { action } = modal;
+    if (action.kind !== "pinned_messages_unpin_all") {
+      const [frame, status] = confirmedRequest(action);
+      const isSent = conn === "connected" && authed && send(frame);
+      store.set({ modal: null, status: isSent ? status : NO_CONNECTION });
+    } else if (action.chatKey && authed && selfId) unpinAll(selfId, action.chatKey);
+    else store.set({ modal: null });
+  }
+
+  return { inviteUserSubmit, confirmSubmit };
+}
+
+export type ModalSubmitFeature = ReturnType<typeof createModalSubmitFeature>;

@@ -1,0 +1,85 @@
+import { fieldValue } from "../../../core/dom/field-value";
+import { normalizeHandle, normalizeLineBreaks } from "../../../core/format/form-text";
+import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import type { Store } from "../../../core/store";
+import { type CreatePage, describeUnresolved, type MembersChips } from "./member-tokens";
+import { findRoomInfoProblem } from "./room-info";
+
+/** The room's noun in the genitive. */
+const OF_ROOM = { group: "чата", board: "доски" };
+
+interface RoomCreateOptions {
+  store: Store;
+  send: Send;
+  membersChips: MembersChips;
+}
+
+type CreateForm = ReturnType<typeof readCreateForm>;
+
+const messageField = (kind: RoomKind) => `${kind}CreateMessage` as const;
+
+function readCreateForm(kind: RoomKind) {
+  return {
+    name: fieldValue(`${kind}-name`).trim(),
+    description: normalizeLineBreaks(fieldValue(`${kind}-description`)),
+    rules: normalizeLineBreaks(fieldValue(`${kind}-rules`)),
+    typedHandle: kind === "board" ? fieldValue("board-handle") : "",
+  };
+}
+
+function findFormProblem(kind: RoomKind, { name, description, rules, typedHandle }: CreateForm): string | null {
+  if (!name) return `Введите название ${OF_ROOM[kind]}`;
+  const isBadHandle = typedHandle !== "" && !normalizeHandle(typedHandle);
+  return findRoomInfoProblem(description, rules) ?? (isBadHandle ? "Некорректный хэндл (пример: @news)" : null);
+}
+
+function createFrame(kind: RoomKind, { name, description, rules, typedHandle }: CreateForm, members?: string[]): OutgoingFrame {
+  const handle = normalizeHandle(typedHandle);
+  return {
+    type: `${kind}_create`,
+    name,
+    ...(handle && { handle }),
+    ...(members && { members }),
+    ...(description && { description }),
+    ...(rules && { rules }),
+  };
+}
+
+/** Creates a group or a board from the fields of its creation page. The server's result closes the page. */
+export function createRoomCreateSubmitFeature({ store, send, membersChips }: RoomCreateOptions) {
+  function warn(kind: RoomKind, message: string): void {
+    store.set({ [messageField(kind)]: message });
+  }
+
+  function resolveMembers(page: CreatePage) {
+    membersChips.consumeCreateMembersEntry(page, true);
+    const tokens = membersChips.getCreateMembersTokens(page);
+    return tokens.length ? membersChips.resolveCreateMembersTokensForSubmit(page, tokens) : null;
+  }
+
+  function sendWithMembers(kind: RoomKind, form: CreateForm): void {
+    const page = `${kind}_create` as const;
+    const resolution = resolveMembers(page);
+    if (resolution?.ok === false) {
+      warn(kind, describeUnresolved(resolution));
+      if (resolution.reason === "pending") membersChips.drainCreateMembersLookups(page);
+      return;
+    }
+    send(createFrame(kind, form, resolution?.members));
+    store.set({ status: `Создание ${OF_ROOM[kind]}…`, [messageField(kind)]: "" });
+  }
+
+  function createRoom(kind: RoomKind): void {
+    if (!requireSignedIn(store)) return;
+    const form = readCreateForm(kind);
+    const problem = requireConnected(store) ? findFormProblem(kind, form) : NO_CONNECTION;
+    if (problem) warn(kind, problem);
+    else sendWithMembers(kind, form);
+  }
+
+  return { createGroup: () => createRoom("group"), createBoard: () => createRoom("board") };
+}
+
+export type RoomCreateSubmitFeature = ReturnType<typeof createRoomCreateSubmitFeature>;

@@ -1,0 +1,26 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import { requireSent } from "../../core/guards";
+import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
+import type { Store } from "../../core/store";
+
+interface SwitchServices {
+  store: Store;
+  send: Send;
+  showToast: ShowToast;
+}
+
+interface Switch {
+  /** True restricts (blocks, mutes, forbids), which is shown as a warning. */
+  value: boolean;
+  frameFor: (value: boolean) => OutgoingFrame;
+  message: string;
+}
+
+/** Asks the server to flip a switch and offers the way back. The state follows the server's answer. */
+export function sendUndoableSwitch(
+  { store, send, showToast }: SwitchServices,
+  { value, frameFor, message }: Switch,
+): void {
+  if (!requireSent(store, send, frameFor(value))) return;
+  showToast(message, { kind: value ? "warn" : "info", undo: () => requireSent(store, send, frameFor(!value)) });
+}
