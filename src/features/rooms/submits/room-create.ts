@@ -35,7 +35,11 @@ function findFormProblem(kind: RoomKind, { name, description, rules, typedHandle
   return findRoomInfoProblem(description, rules) ?? (isBadHandle ? "Некорректный хэндл (пример: @news)" : null);
 }
 
-function createFrame(kind: RoomKind, { name, description, rules, typedHandle }: CreateForm, members?: string[]): OutgoingFrame {
+function createFrame(
+  kind: RoomKind,
+  { name, description, rules, typedHandle }: CreateForm,
+  members?: string[],
+): OutgoingFrame {
   const handle = normalizeHandle(typedHandle);
   return {
     type: `${kind}_create`,
