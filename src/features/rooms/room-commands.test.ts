@@ -1,0 +1,207 @@
+import { describe, expect, test, vi } from "vitest";
+import { buildElement } from "../../core/dom/build-element";
+import type { AppState } from "../../core/model/app-state";
+import { dmKey } from "../../core/model/chat-target";
+import type { ConfirmAction } from "../../core/model/dialogs/confirm-action";
+import type { MemberTokensResolution } from "../../core/model/directory";
+import { loadPinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
+import { PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { room } from "../../testing/rooms";
+import { signedIn } from "../../testing/signed-in";
+import { createRoomCommands } from "./room-commands";
+
+type Commands = ReturnType<typeof createRoomCommands>;
+
+/** `entered` is what the chips of the open form come to; null when there are none. */
+function setUp(state: Partial<AppState> = {}, entered: MemberTokensResolution | null = null) {
+  const client = signedIn(state);
+  const socket = { isOpen: true };
+  const resumeLookups = vi.fn();
+  const tokens = () => (entered ? ["token"] : []);
+  const resolve = (): MemberTokensResolution => entered ?? { ok: true, members: [] };
+  const commands = createRoomCommands({
+    store: client.store,
+    send: (frame) => socket.isOpen && client.send(frame),
+    membersChips: {
+      consumeMembersAddEntry() {},
+      consumeCreateMembersEntry() {},
+      getMembersAddTokens: tokens,
+      getCreateMembersTokens: tokens,
+      resolveMembersAddTokensForSubmit: resolve,
+      resolveCreateMembersTokensForSubmit: resolve,
+      drainMembersAddLookups: resumeLookups,
+      drainCreateMembersLookups: resumeLookups,
+    },
+  });
+  return { ...client, commands, socket, resumeLookups };
+}
+
+function fill(fields: Record<string, string>): void {
+  for (const [id, value] of Object.entries(fields)) document.body.append(buildElement("textarea", { id }, [value]));
+}
+
+describe("creating a room", () => {
+  test("sends only what was entered, normalised", () => {
+    fill({ "board-name": " Новости ", "board-handle": "News", "board-description": "  ", "group-name": "Дача" });
+    const board = setUp({}, { ok: true, members: ["a"] });
+    board.commands.createBoard();
+    const group = setUp();
+    group.commands.createGroup();
+    expect([...board.sent, ...group.sent]).toStrictEqual([
+      { type: "board_create", name: "Новости", handle: "@news", members: ["a"] },
+      { type: "group_create", name: "Дача" },
+    ]);
+  });
+
+  test.each<[Record<string, string>, MemberTokensResolution | null, string]>([
+    [{ "board-name": " " }, null, "Введите название доски"],
+    [{ "board-rules": "я".repeat(2001) }, null, "Правила слишком длинные"],
+    [{ "board-handle": "  " }, null, "Некорректный хэндл (пример: @news)"],
+    [{}, { ok: false, reason: "invalid", invalid: [..."abcdefg"] }, "Исправьте участников: a, b, c, d, e, f…"],
+    [{}, { ok: false, reason: "pending", pending: ["@a"] }, "Проверяем участников… подождите"],
+  ])("is refused on the page (%#)", (fields, entered, message) => {
+    fill({ "board-name": "Новости", ...fields });
+    const { commands, store, sent, resumeLookups } = setUp({}, entered);
+    commands.createBoard();
+    expect([store.get().boardCreateMessage, sent]).toEqual([message, []]);
+    expect(resumeLookups).toHaveBeenCalledTimes(entered && "pending" in entered ? 1 : 0);
+  });
+});
+
+describe("the room dialogs", () => {
+  const target = { targetKind: "group", targetId: "g", title: "" } as const;
+
+  test("removal names each member once and never the user", () => {
+    fill({ "members-remove-input": `5, 5 ${SELF_ID}` });
+    const { commands, store, sent } = setUp({ modal: { kind: "members_remove", ...target } });
+    commands.membersRemoveSubmit();
+    expect(sent).toEqual([{ type: "group_remove", group_id: "g", members: ["5"] }]);
+    expect(store.get().modal).toMatchObject({ message: "Удаляем участников…" });
+  });
+
+  test.each([
+    ["connected", [{ type: "board_add", board_id: "g", members: ["a"] }], "Добавление участников…"],
+    ["disconnected", [], "Нет соединения"],
+  ] as const)("members are added only with a connection (%s)", (conn, frames, status) => {
+    const modal = { kind: "members_add", ...target, targetKind: "board" } as const;
+    const { commands, store, sent } = setUp({ conn, modal }, { ok: true, members: ["a"] });
+    commands.membersAddSubmit();
+    expect([sent, store.get().status]).toEqual([frames, status]);
+  });
+
+  test.each([
+    ["я".repeat(65), [], "Название слишком длинное"],
+    [" Баня ", [{ type: "group_rename", group_id: "g", name: "Баня" }], "Сохраняем…"],
+  ])("a name is trimmed and limited (%#)", (name, frames, message) => {
+    fill({ "rename-name": name });
+    const { commands, store, sent } = setUp({ modal: { kind: "rename", currentName: null, ...target } });
+    commands.renameSubmit();
+    expect(sent).toEqual(frames);
+    expect(store.get().modal).toMatchObject({ message });
+  });
+
+  test("a user is invited into the ticked groups, then boards", () => {
+    const box = (kind: string, value: string, checked: boolean) =>
+      Object.assign(buildElement("input", { type: "checkbox", "data-invite-kind": kind }), { value, checked });
+    const boxes = [box("board", "b", true), box("group", "g", true), box("group", "x", false)];
+    document.body.append(buildElement("form", { id: "invite-user-form" }, boxes));
+    const { commands, store, sent } = setUp({ modal: { kind: "invite_user", peer: "a" } });
+    commands.inviteUserSubmit();
+    expect(sent).toEqual([
+      { type: "group_add", group_id: "g", members: ["a"] },
+      { type: "board_invite", board_id: "b", members: ["a"] },
+    ]);
+    expect(store.get()).toMatchObject({ modal: null, status: "Приглашения отправляются (2): a" });
+  });
+
+  test("only the owner saves a room's texts", () => {
+    const { commands, store, sent } = setUp({ groups: [room("mine"), room("theirs", { owner_id: PEER_ID })] });
+    commands.saveRoomInfo("group", "mine", "", "Тихо");
+    commands.saveRoomInfo("group", "theirs", "", "Тихо");
+    expect(sent).toEqual([{ type: "group_set_info", group_id: "mine", description: null, rules: "Тихо" }]);
+    expect(store.get().status).toBe("Только владелец может менять описание");
+  });
+});
+
+test("without a connection, pins can be dropped but a chat cannot be cleared", () => {
+  const pinnedMessages = { [PEER_KEY]: [1], "room:g": [2] };
+  const { commands, store, sent } = setUp({ conn: "disconnected", pinnedMessages });
+  const confirm = (action: ConfirmAction) => {
+    store.set({ modal: { kind: "confirm", title: "", message: "", action } });
+    commands.confirmSubmit();
+  };
+  confirm({ kind: "pinned_messages_unpin_all", chatKey: PEER_KEY });
+  expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ "room:g": [2] });
+
+  confirm({ kind: "chat_clear", peer: PEER_ID });
+  expect(sent).toEqual([]);
+  expect(store.get()).toMatchObject({ modal: null, status: "Нет соединения" });
+});
+
+describe.each([
+  {
+    offer: { type: "authz_request", from: "a" },
+    answer: (commands: Commands) => commands.acceptAuth("a"),
+    frame: { type: "authz_response", peer: "a", accept: true },
+    after: { pendingIn: [], status: "Принят запрос: a" },
+    line: "Запрос принят: a",
+  },
+  {
+    offer: { type: "authz_request_result", ok: true, to: "a" },
+    answer: (commands: Commands) => commands.cancelAuth("a"),
+    frame: { type: "authz_cancel", peer: "a" },
+    after: { pendingOut: [], status: "Отменён запрос: a" },
+    line: "Запрос отменён: a",
+  },
+  {
+    offer: { type: "group_invite", from: "a", group_id: "g" },
+    answer: (commands: Commands) => commands.declineGroupInvite("g"),
+    frame: { type: "group_invite_response", group_id: "g", accept: false },
+    after: { pendingGroupInvites: [], status: "Отклонено приглашение: g" },
+    line: "Приглашение отклонено: g",
+  },
+  {
+    offer: { type: "group_join_request", from: "a", group_id: "g" },
+    answer: (commands: Commands) => commands.declineGroupJoin("g", "a"),
+    frame: { type: "group_join_response", group_id: "g", peer: "a", accept: false },
+    after: { pendingGroupJoinRequests: [], status: "Отклонён запрос: a" },
+    line: "Запрос отклонён: a",
+  },
+  {
+    offer: { type: "board_invite", from: "a", board_id: "b" },
+    answer: (commands: Commands) => commands.joinBoardFromInvite("b"),
+    frame: { type: "board_invite_response", board_id: "b", accept: true },
+    after: { pendingBoardInvites: [], status: "Вступление в доску: b" },
+    line: "Приглашение принято: b",
+  },
+])("the answer $frame.type", ({ offer, answer, frame, after, line }) => {
+  test("settles its line at once", () => {
+    const { commands, store, receive, sent } = setUp();
+    receive(offer);
+    const { attachment: _buttons, ...offered } = store.get().conversations[dmKey("a")]?.[0] ?? {};
+    answer(commands);
+    expect(sent).toEqual([frame]);
+    expect(store.get()).toMatchObject(after);
+    expect(store.get().conversations[dmKey("a")]).toStrictEqual([{ ...offered, text: line }]);
+  });
+
+  test("changes nothing when it could not be sent", () => {
+    const { commands, store, receive, socket } = setUp();
+    receive(offer);
+    const before = store.get();
+    socket.isOpen = false;
+    answer(commands);
+    expect(store.get()).toEqual({ ...before, status: "Нет соединения" });
+  });
+});
+
+test.each([
+  [(commands: Commands) => commands.requestAuth("asking"), "Есть входящий запрос: asking", 0],
+  [(commands: Commands) => commands.requestAuth(" new "), "Запрос отправляется: new", 1],
+  [(commands: Commands) => commands.joinGroup("g"), "Вы уже участник: g", 0],
+  [(commands: Commands) => commands.joinBoard("g"), "Вступление в доску: g", 1],
+])("a request goes out only when it is needed (%#)", (ask, status, frameCount) => {
+  const { commands, store, sent } = setUp({ pendingIn: ["asking"], groups: [room("g")] });
+  ask(commands);
+  expect([store.get().status, sent.length]).toEqual([status, frameCount]);
+});

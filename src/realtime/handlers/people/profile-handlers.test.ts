@@ -1,0 +1,90 @@
+import { beforeEach, expect, test } from "vitest";
+import {
+  getAvatarRev,
+  getStoredAvatar,
+  removeStoredAvatar,
+  setAvatarRev,
+  storeAvatar,
+} from "../../../persistence/avatars/avatar-store";
+import { PEER_ID, SELF_ID } from "../../../testing/messages";
+import { signedIn } from "../../../testing/signed-in";
+import { bareFriend } from "./roster";
+
+const IMAGE = "data:image/png;base64,AAAA";
+const withContact = () => signedIn({ friends: [bareFriend(PEER_ID, true)] });
+
+function keepImage(id: string, revision: number): void {
+  storeAvatar("dm", id, IMAGE);
+  setAvatarRev("dm", id, revision);
+}
+
+beforeEach(() => {
+  for (const id of [SELF_ID, PEER_ID]) removeStoredAvatar("dm", id);
+});
+
+test.each([
+  ["a contact's newer image is fetched", PEER_ID, 4, [{ type: "avatar_get", id: PEER_ID }]],
+  ["an image that is stored already is not", PEER_ID, 3, []],
+  ["nor is a stranger's", "300-000-003", 4, []],
+])("%s", (_, id, revision, requests) => {
+  keepImage(PEER_ID, 3);
+  const { store, receive, sent } = withContact();
+  receive({ type: "profile", id, avatar_rev: revision, avatar_mime: "image/png" });
+  expect(sent).toEqual(requests);
+  expect(store.get().profiles[id]).toMatchObject({ avatar_rev: revision, bio: null });
+});
+
+test.each([
+  ["a profile of a new revision", { type: "profile", id: PEER_ID, avatar_rev: 4 }, null],
+  ["an update of a new revision", { type: "profile_updated", id: PEER_ID, avatar_rev: 4, avatar_mime: null }, null],
+  ["a roster of a new revision", { type: "roster", friends: [{ id: PEER_ID, avatar_rev: 4 }] }, null],
+  ["a roster of the same revision", { type: "roster", friends: [{ id: PEER_ID, avatar_rev: 3 }] }, IMAGE],
+  ["a roster without avatar fields", { type: "roster", friends: [PEER_ID, { id: PEER_ID }] }, IMAGE],
+  ["an update that names no type", { type: "profile_updated", id: PEER_ID, avatar_rev: 4 }, IMAGE],
+])("%s without an image type removes only a picture that the server withdrew", (_, frame, image) => {
+  keepImage(PEER_ID, 3);
+  const { store, receive } = withContact();
+  receive(frame);
+  expect(getStoredAvatar("dm", PEER_ID)).toBe(image);
+  expect(store.get().avatarsRev).toBe(image ? 0 : 1);
+});
+
+test.each([
+  ["a plain image", "image/webp", "QUJD", "data:image/webp;base64,QUJD"],
+  ["no data", "image/png", "", null],
+  ["a type that breaks out of its URL", 'image/png"),url("//evil', "QUJD", null],
+  ["data that breaks out of its URL", "image/png", 'QUJD"),url("//evil', null],
+  ["more than the store takes", "image/png", "A".repeat(300_000), null],
+])("an avatar with %s replaces the old image and records the revision", (_, mime, data, image) => {
+  keepImage(PEER_ID, 3);
+  withContact().receive({ type: "avatar", id: PEER_ID, rev: 4, mime, data });
+  expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([image, 4]);
+});
+
+test("an update changes only the fields that it names", () => {
+  const { store, receive } = signedIn();
+  receive({ type: "profile", id: PEER_ID, display_name: "Борис", handle: "@boris", bio: "Инженер" });
+  receive({ type: "profile_updated", id: PEER_ID, display_name: "Боря", handle: null });
+  expect(store.get().profiles[PEER_ID]).toMatchObject({ display_name: "Боря", handle: null, bio: "Инженер" });
+});
+
+test("the own profile leaves an edit in progress alone until it is saved", () => {
+  const { store, receive } = signedIn({ page: "profile" });
+  receive({ type: "profile", id: SELF_ID, display_name: "Анна" });
+  receive({ type: "profile", id: SELF_ID, display_name: "Аня" });
+  expect(store.get().profileDraftDisplayName).toBe("Анна");
+
+  receive({ type: "profile_set_result", ok: true, display_name: "Аня" });
+  expect(store.get()).toMatchObject({ profileDraftDisplayName: "Аня", status: "Профиль сохранён" });
+});
+
+test("a refused upload gives way to the image that the server still has", () => {
+  keepImage(SELF_ID, 2);
+  const { store, receive, sent } = signedIn({
+    profiles: { [SELF_ID]: { id: SELF_ID, avatar_rev: 2, avatar_mime: "image/png" } },
+  });
+  receive({ type: "avatar_set_result", ok: false, reason: "too_large" });
+  expect(getStoredAvatar("dm", SELF_ID)).toBeNull();
+  expect(sent).toEqual([{ type: "avatar_get", id: SELF_ID }]);
+  expect(store.get().status).toBe("Не удалось обновить аватар: too_large");
+});

@@ -1,0 +1,128 @@
+import "fake-indexeddb/auto";
+import { expect, test } from "vitest";
+import type { ModalState } from "../../../core/model/dialogs/modal-state";
+import { readCachedHistoryBefore, writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { room } from "../../../testing/rooms";
+import { signedIn } from "../../../testing/signed-in";
+
+const known = room("r", { description: "О даче", members: ["a"] });
+
+test("a list of groups keeps what it leaves out, a list of boards does not, and a room's details are complete", () => {
+  const { store, receive } = signedIn({ groups: [known, room("gone")], boards: [known] });
+  receive({ type: "groups", groups: [{ id: "r" }] });
+  receive({ type: "boards", boards: [{ id: "r" }] });
+  expect(store.get().groups).toEqual([known]);
+  expect(store.get().boards).toEqual([room("r", { name: null, owner_id: null })]);
+
+  receive({ type: "group_info_result", ok: true, group_id: "r", group: { description: null } });
+  expect(store.get().groups).toEqual([room("r", { members: [], post_banned: [] })]);
+});
+
+test("an invitation is kept once, until the group arrives in its place among the others", () => {
+  const { store, receive } = signedIn({ groups: [known] });
+  const invite = { type: "group_invite", from: PEER_ID, group: { id: "g", name: "Баня", rules: "Тихо" } };
+  receive(invite);
+  receive(invite);
+  expect(store.get().pendingGroupInvites).toMatchObject([{ groupId: "g", from: PEER_ID, rules: "Тихо" }]);
+  expect(store.get().conversations[PEER_KEY]).toMatchObject([
+    { text: "Приглашение в чат: Баня", localId: `action:group_invite:g:${PEER_ID}` },
+  ]);
+
+  receive({ type: "group_added", group: invite.group });
+  expect(store.get()).toMatchObject({ pendingGroupInvites: [], groups: [{ id: "g" }, { id: "r" }] });
+});
+
+test.each([
+  ["r", { selected: null, conversations: [] }],
+  ["other", { selected: { kind: "group", id: "other" }, conversations: ["room:r"] }],
+])("a removed group takes its conversation along only when it is open (open: %s)", (id, expected) => {
+  const { store, receive } = signedIn({
+    groups: [known],
+    selected: { kind: "group", id },
+    conversations: { "room:r": [incoming(1)] },
+  });
+  receive({ type: "group_removed", group_id: "r", name: "Дача", by: "a" });
+  const { groups, status, selected, conversations } = store.get();
+  expect({ selected, conversations: Object.keys(conversations) }).toEqual(expected);
+  expect([groups, status]).toEqual([[], "Удалены из чата: Дача (r) (by a)"]);
+});
+
+test.each([
+  [{ type: "chat_cleared", peer: PEER_ID }, PEER_KEY, [1]],
+  [{ type: "room_cleared", room: "r" }, "room:r", undefined],
+])("%j empties the chat on the device as well", async (frame, key, pins) => {
+  const cachedRows = async () => (await readCachedHistoryBefore(SELF_ID, key, { beforeId: 9, limit: 9 })).rows;
+  await writeHistoryCachePage(SELF_ID, key, [incoming(1)]);
+  expect(await cachedRows()).toHaveLength(1);
+  const { store, receive } = signedIn({ conversations: { [key]: [incoming(1)] }, pinnedMessages: { [key]: [1] } });
+
+  receive({ ...frame, ok: true });
+
+  expect(await cachedRows()).toEqual([]);
+  expect(store.get().conversations).toEqual({});
+  expect(store.get().historySync[key]).toMatchObject({ loaded: true, hasMore: false, cursor: null });
+  expect(store.get().pinnedMessages[key]).toEqual(pins);
+});
+
+test("a creation page shows a refusal, and closes when the room is made", () => {
+  const { store, receive } = signedIn({ page: "board_create" });
+  receive({ type: "board_create_result", ok: false, reason: "handle_taken" });
+  expect(store.get()).toMatchObject({
+    boardCreateMessage: "Хэндл уже занят",
+    status: "Доска не создана: Хэндл уже занят",
+  });
+
+  receive({ type: "board_create_result", ok: true, board: { id: "b-1" } });
+  expect(store.get()).toMatchObject({ page: "main", boardCreateMessage: "", boards: [{ id: "b-1" }] });
+});
+
+const dialog: ModalState = { kind: "members_add", targetKind: "group", targetId: "r", title: "" };
+const NOBODY = "Не найдено подходящих пользователей (существующие + дружба)";
+
+test.each([
+  ["success closes it", { ok: true, group_id: "r", invited: [..."abcde"] }, null, "Приглашены в чат: 5 (a, b, c…)"],
+  ["nobody invited keeps it open", { ok: true, group_id: "r" }, { ...dialog, message: NOBODY }, NOBODY],
+  [
+    "a refusal without an id is written into it",
+    { reason: "not_found" },
+    { ...dialog, message: "Чат не найден" },
+    "Приглашения не отправлены: Чат не найден",
+  ],
+  [
+    "another room's answer leaves it alone",
+    { group_id: "x", reason: "constructor" },
+    dialog,
+    "Приглашения не отправлены: Не удалось отправить приглашения",
+  ],
+])("the members dialog: %s", (_, fields, modal, status) => {
+  const { store, receive } = signedIn({ modal: dialog });
+  receive({ type: "group_add_result", ...fields });
+  expect([store.get().modal, store.get().status]).toEqual([modal, status]);
+});
+
+test("write rights and new texts reach the group without touching its members", () => {
+  const { store, receive } = signedIn({ groups: [known] });
+  receive({ type: "group_post_set_result", ok: true, group_id: "r", member_id: "a", value: true });
+  receive({ type: "group_post_update", group_id: "r", member_id: "b", value: true });
+  expect(store.get().status).toBe("Запрещено писать: a");
+
+  receive({ type: "group_set_info_result", ok: true, group: { id: "r", rules: "Тихо", members: [] } });
+  expect(store.get().groups).toEqual([{ ...known, rules: "Тихо", post_banned: ["a", "b"] }]);
+});
+
+test.each([
+  [{ type: "board_invite_response_result", ok: true, board_id: "b" }, "Приглашение обработано"],
+  [{ type: "board_invite_response_result", ok: true, board_id: "b", accept: false }, "Приглашение отклонено: b"],
+  [
+    { type: "board_invite_response_result", reason: "not_found" },
+    "Не удалось обработать приглашение: Доска не найдена",
+  ],
+  [{ type: "group_disband_result", ok: false }, "Чат не удалён: ошибка"],
+  [{ type: "board_join_result", ok: false, reason: "closed" }, "Не удалось вступить: closed"],
+  [{ type: "board_remove_result", ok: true }, "Удаление выполнено"],
+])("%j is reported", (frame, status) => {
+  const { store, receive } = signedIn();
+  receive(frame);
+  expect(store.get().status).toBe(status);
+});
