@@ -1,6 +1,6 @@
-import { renderAvatar } from "../../../chat/avatar";
+import { paintAvatar } from "../../../chat/avatar";
 import { buildElement, classNames } from "../../../core/dom/build-element";
-import { createChangeDetector, memoizeLast, setAttribute, setChildren, setText } from "../../../core/dom/reconcile";
+import { createChangeDetector, setAttribute, setChildren, setText } from "../../../core/dom/reconcile";
 import { clearRowClickSuppression, isRowClickSuppressed } from "../../../core/dom/row-click";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { AppActions } from "../../../core/model/app-actions";
@@ -22,10 +22,11 @@ function rowClasses({ rowClass, selected, muted, menuOpen }: RowView): string {
 export function createChatRow(target: ChatTarget, actions: RowActions) {
   const { kind, id } = target;
   const element = buildElement("button", { type: "button", "data-ctx-kind": kind, "data-ctx-id": id });
+  const avatar = buildElement("span", { class: "avatar", "aria-hidden": true });
   const title = buildElement("span");
   const sub = buildElement("span");
   const main = buildElement("span", { class: "row-main" });
-  const avatarFor = memoizeLast((_image: string | null) => renderAvatar(kind, id));
+  const imageChanged = createChangeDetector();
   const badgesChanged = createChangeDetector();
   let tail: HTMLElement | null = null;
 
@@ -33,7 +34,7 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
     if (isRowClickSuppressed(element)) {
       clearRowClickSuppression(element);
       stopEvent(event);
-    } else if (kind === "dm" && event.target === element.firstChild) {
+    } else if (kind === "dm" && event.target === avatar) {
       stopEvent(event);
       actions.onOpenUser(id);
     } else if (!event.ctrlKey && event.button === 0) {
@@ -51,7 +52,8 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
     setText(sub, view.sub ?? "");
     setChildren(main, [title, view.sub !== null && sub]);
     if (badgesChanged(...badgeInputs(view))) tail = buildRowTail(view);
-    setChildren(element, [avatarFor(getStoredAvatar(kind, id)), main, tail]);
+    if (imageChanged(getStoredAvatar(kind, id))) paintAvatar(avatar, kind, id);
+    setChildren(element, [avatar, main, tail]);
     return element;
   }
 
