@@ -3,13 +3,15 @@ import type { OpenConfirmModal } from "./modal-openers";
 
 type Confirmation = Parameters<OpenConfirmModal>[0];
 
-/** The room's noun in the accusative. */
-export const ROOM_AS_OBJECT = { group: "чат", board: "доску" };
+const TEXTS = {
+  group: { fromRoom: "из чата", leave: "Покинуть чат", disband: "Удалить чат" },
+  board: { fromRoom: "из доски", leave: "Покинуть доску", disband: "Удалить доску" },
+};
 
 export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: string): Confirmation {
   return {
     title: "Удалить участника?",
-    message: `Удалить ${memberId} из ${kind === "group" ? "чата" : "доски"}?`,
+    message: `Удалить ${memberId} ${TEXTS[kind].fromRoom}?`,
     confirmLabel: "Удалить",
     danger: true,
     action:
@@ -21,8 +23,8 @@ export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: s
 
 export function confirmLeave(kind: RoomKind, roomId: string, name: string): Confirmation {
   return {
-    title: `Покинуть ${ROOM_AS_OBJECT[kind]}?`,
-    message: `Покинуть ${ROOM_AS_OBJECT[kind]} «${name}»?`,
+    title: `${TEXTS[kind].leave}?`,
+    message: `${TEXTS[kind].leave} «${name}»?`,
     confirmLabel: "Выйти",
     danger: true,
     action: kind === "group" ? { kind: "group_leave", groupId: roomId } : { kind: "board_leave", boardId: roomId },
@@ -31,8 +33,8 @@ export function confirmLeave(kind: RoomKind, roomId: string, name: string): Conf
 
 export function confirmDisband(kind: RoomKind, roomId: string, name: string): Confirmation {
   return {
-    title: `Удалить ${ROOM_AS_OBJECT[kind]}?`,
-    message: `Удалить ${ROOM_AS_OBJECT[kind]} «${name}» для всех?`,
+    title: `${TEXTS[kind].disband}?`,
+    message: `${TEXTS[kind].disband} «${name}» для всех?`,
     confirmLabel: "Удалить",
     danger: true,
     action: kind === "group" ? { kind: "group_disband", groupId: roomId } : { kind: "board_disband", boardId: roomId },

@@ -5,7 +5,7 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { findRoom, isRoomOwner } from "../../core/model/rooms";
 import type { Store } from "../../core/store";
 import type { OpenConfirmModal } from "./modal-openers";
-import { confirmDisband, confirmLeave, confirmMemberRemoval, ROOM_AS_OBJECT } from "./room-confirmations";
+import { confirmDisband, confirmLeave, confirmMemberRemoval } from "./room-confirmations";
 import { sendUndoableSwitch } from "./undoable-switch";
 
 export interface RoomModerationOptions {
@@ -66,7 +66,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
   function onRoomLeave(kind: RoomKind, roomId: string): void {
     if (!canActOn(roomId)) return;
     if (isRoomOwner(store.get(), kind, roomId)) {
-      store.set({ status: `Создатель не может покинуть ${ROOM_AS_OBJECT[kind]} — удалите её` });
+      store.set({ status: `Создатель не может покинуть ${kind === "group" ? "чат" : "доску"} — удалите её` });
     } else openConfirmModal(confirmLeave(kind, roomId, nameOf(kind, roomId)));
   }
 

@@ -1,13 +1,12 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import { buildElement } from "../../core/dom/build-element";
+import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { removeStoredAvatar, storeAvatar } from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";
-
-const OFFLINE = "Нет соединения";
 
 const ERROR_TEXTS = new Map([
   ["avatar_transport_too_large", "Изображение слишком тяжёлое для аватарки"],
@@ -56,7 +55,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
   /** The file as a small data URL, or null after the user has been told what is wrong with it. */
   async function encode(file: File): Promise<string | null> {
     const loaded = await encoder.load();
-    return loaded ? loaded.encodeAvatarFromFile(file).catch(reportFailure) : reportFailure(OFFLINE);
+    return loaded ? loaded.encodeAvatarFromFile(file).catch(reportFailure) : reportFailure(NO_CONNECTION);
   }
 
   /** A picture of the user's own choice for any chat; it never leaves the device. */
@@ -82,7 +81,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     if (!dataUrl || store.get().selfId !== selfId) return;
     const { mime, base64 } = parseAvatarDataUrl(dataUrl);
     if (!send({ type: "avatar_set", mime, data: base64 })) {
-      reportFailure(OFFLINE);
+      reportFailure(NO_CONNECTION);
       return;
     }
     storeAvatar("dm", selfId, dataUrl);
@@ -91,7 +90,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
 
   /** The stored image stays until the server has confirmed. */
   function clearProfileAvatar(): void {
-    if (store.get().selfId) store.set({ status: send({ type: "avatar_clear" }) ? "Удаляем аватар…" : OFFLINE });
+    if (store.get().selfId) store.set({ status: send({ type: "avatar_clear" }) ? "Удаляем аватар…" : NO_CONNECTION });
   }
 
   return { bumpAvatars, pickAvatarFor, removeAvatar, setProfileAvatar, clearProfileAvatar };

@@ -1,5 +1,6 @@
 /** Puts what other apps shared with this one into the open chat, as soon as there is one that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
@@ -31,7 +32,7 @@ function shareTextFromPayload({ title, text, url }: SharePayload): string {
 }
 
 function getShareRefusal(state: AppState, target: ChatTarget | null): string | null {
-  if (state.conn !== "connected") return "Нет соединения";
+  if (state.conn !== "connected") return NO_CONNECTION;
   if (!state.authed) return SIGN_IN_FIRST;
   return target ? getPostingRefusal(state, target) : "Выберите контакт или чат слева";
 }

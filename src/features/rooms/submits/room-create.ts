@@ -7,8 +7,10 @@ import type { Store } from "../../../core/store";
 import { type CreatePage, describeUnresolved, type MembersChips } from "./member-tokens";
 import { findRoomInfoProblem } from "./room-info";
 
-/** The room's noun in the genitive. */
-const OF_ROOM = { group: "чата", board: "доски" };
+const TEXTS = {
+  group: { noName: "Введите название чата", progress: "Создание чата…" },
+  board: { noName: "Введите название доски", progress: "Создание доски…" },
+};
 
 interface RoomCreateOptions {
   store: Store;
@@ -30,7 +32,7 @@ function readCreateForm(kind: RoomKind) {
 }
 
 function findFormProblem(kind: RoomKind, { name, description, rules, typedHandle }: CreateForm): string | null {
-  if (!name) return `Введите название ${OF_ROOM[kind]}`;
+  if (!name) return TEXTS[kind].noName;
   const isBadHandle = typedHandle !== "" && !normalizeHandle(typedHandle);
   return findRoomInfoProblem(description, rules) ?? (isBadHandle ? "Некорректный хэндл (пример: @news)" : null);
 }
@@ -72,7 +74,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
       return;
     }
     send(createFrame(kind, form, resolution?.members));
-    store.set({ status: `Создание ${OF_ROOM[kind]}…`, [messageField(kind)]: "" });
+    store.set({ status: TEXTS[kind].progress, [messageField(kind)]: "" });
   }
 
   function createRoom(kind: RoomKind): void {

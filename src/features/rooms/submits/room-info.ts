@@ -7,6 +7,8 @@ import type { Store } from "../../../core/store";
 /** The longest description, and the longest rules, of a room. */
 const roomInfoMax = 2000;
 
+const PROGRESS = { group: "Сохраняем информацию чата…", board: "Сохраняем информацию доски…" };
+
 export function findRoomInfoProblem(description: string, rules: string): string | null {
   if (description.length > roomInfoMax) return "Описание слишком длинное";
   return rules.length > roomInfoMax ? "Правила слишком длинные" : null;
@@ -26,7 +28,7 @@ export function createRoomInfoSubmitFeature({ store, send }: { store: Store; sen
       ? findRoomInfoProblem(description, rules)
       : "Только владелец может менять описание";
     if (!problem) send(infoFrame(kind, roomId, description, rules));
-    store.set({ status: problem ?? `Сохраняем информацию ${kind === "group" ? "чата" : "доски"}…` });
+    store.set({ status: problem ?? PROGRESS[kind] });
   }
 
   return { saveRoomInfo };
