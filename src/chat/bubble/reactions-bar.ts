@@ -27,17 +27,26 @@ function renderButton(title: string, attributes: Attributes, children: readonly 
   return buildElement("button", { type: "button", title, "aria-label": title, ...attributes }, children);
 }
 
-function renderChip({ emoji, count }: ReactionCount, mine: string | null): HTMLElement {
+/** What a press on the emoji would do, given the user's own reaction. */
+export function reactionTitle(emoji: string, mine: string | null): string {
+  if (emoji === mine) return `Убрать реакцию ${emoji}`;
+  return `${mine ? "Заменить реакцию на" : "Поставить реакцию"} ${emoji}`;
+}
+
+export function reactionPickerTitle(mine: string | null): string {
+  return mine ? "Изменить реакцию" : "Добавить реакцию";
+}
+
+export function renderReactionChip({ emoji, count }: ReactionCount, mine: string | null, action: string): HTMLElement {
   const isMine = emoji === mine;
-  const offer = mine ? "Заменить реакцию на" : "Поставить реакцию";
   const attributes = {
     class: classNames("msg-react", isMine && "is-active"),
-    "data-action": "msg-react",
+    "data-action": action,
     "data-emoji": emoji,
     "aria-pressed": isMine,
     "aria-label": `${emoji} ${count}`,
   };
-  return renderButton(`${isMine ? "Убрать реакцию" : offer} ${emoji}`, attributes, [
+  return renderButton(reactionTitle(emoji, mine), attributes, [
     buildElement("span", { class: "msg-react-emoji", "aria-hidden": true }, [emoji]),
     buildElement("span", { class: "msg-react-count" }, [String(count)]),
   ]);
@@ -51,8 +60,8 @@ export function renderReactionsBar({ reactions }: ChatMessage): HTMLElement | nu
   const more = { class: "msg-react msg-react-more", "data-action": "msg-react-more" };
   const add = { class: "msg-react msg-react-add icon-only", "data-action": "msg-react-add" };
   return buildElement("div", { class: "msg-reacts" }, [
-    ...entries.slice(0, MAX_CHIPS).map((entry) => renderChip(entry, mine)),
+    ...entries.slice(0, MAX_CHIPS).map((entry) => renderReactionChip(entry, mine, "msg-react")),
     hidden > 0 && renderButton("Показать все реакции", more, [`+${hidden}`]),
-    renderButton(mine ? "Изменить реакцию" : "Добавить реакцию", add, ["＋"]),
+    renderButton(reactionPickerTitle(mine), add, ["＋"]),
   ]);
 }

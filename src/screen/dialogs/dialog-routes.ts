@@ -1,7 +1,11 @@
 import type { LazyModule } from "../../core/async/lazy-module";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
+import type { ContextMenuPayload } from "../../core/model/dialogs/context-menu";
+import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
+import { renderConfirmModal } from "./confirm-dialog";
 import type { DialogRoute, DialogView } from "./dialog-view";
+import { contextMenuSignature, renderContextMenu } from "./menu/context-menu";
 
 /** The route of a dialog whose code is fetched on first use. */
 export function lazyRoute<Module>(
@@ -14,15 +18,27 @@ export function lazyRoute<Module>(
   return { identity, create: loaded && (() => create(loaded)), lazy: { load: module.load, placeholder } };
 }
 
+function contextMenuRoute(payload: ContextMenuPayload, actions: AppActions): DialogRoute {
+  const sheet = isCoarsePointerUi();
+  return {
+    identity: [contextMenuSignature(payload, sheet)],
+    create: () =>
+      renderContextMenu(payload, sheet, { onClose: actions.onCloseModal, onSelect: actions.onContextMenuAction }),
+  };
+}
+
 const unwired = (_dialog: string) => null;
 
 /** How the open dialog is drawn; null for the full screens, which are not dialogs of this router. */
-export function routeDialog({ modal }: AppState, _actions: AppActions): DialogRoute | null {
+export function routeDialog({ modal }: AppState, actions: AppActions): DialogRoute | null {
   switch (modal?.kind) {
     case "confirm":
-      return unwired("confirm");
+      return {
+        identity: [modal],
+        create: () => renderConfirmModal(modal, { onConfirm: actions.onConfirmModal, onCancel: actions.onCloseModal }),
+      };
     case "context_menu":
-      return unwired("context_menu");
+      return contextMenuRoute(modal.payload, actions);
     case "forward_select":
       return unwired("forward_select");
     case "reactions":

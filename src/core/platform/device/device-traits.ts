@@ -48,6 +48,11 @@ export function isStandaloneDisplay(): boolean {
   return isHomeScreenApp() || matchesMedia("(display-mode: standalone)") || matchesMedia("(display-mode: fullscreen)");
 }
 
+/** Whether the main pointer is a finger, whatever the width. */
+export function isCoarsePointerUi(): boolean {
+  return matchesMedia("(pointer: coarse)") || matchesMedia("(hover: none)");
+}
+
 export function isMobileLikeUi(): boolean {
   return matchesMedia("(max-width: 600px)") || hasCoarsePointer() || matchesMedia("(hover: none)");
 }
