@@ -5,11 +5,11 @@ import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState, MobileSidebarTab, PageName } from "../../core/model/app-state";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { takeSidebarScrollReset } from "../../features/navigation/sidebar/scroll-reset";
-import { createSearchBar } from "./controls/search-bar";
+import { buildSidebarSearchBar } from "./controls/search-bar";
 import { listTabFor } from "./controls/tabs";
 import { createSidebarLayouts, detectSidebarLayout, type SidebarLayout } from "./layouts/layouts";
 import type { SidebarCallbacks, SidebarContent } from "./layouts/surface";
-import { createChatlist } from "./lists/chat-list";
+import { buildChatlist } from "./lists/chat-list";
 import { createContactIndexer } from "./model/contact-index";
 import { buildSidebarModel, normalizeSidebarQuery } from "./model/sidebar-model";
 
@@ -65,8 +65,8 @@ function startsAtTop(before: Place, now: Place, layout: SidebarLayout): boolean 
 /** Gives `renderSidebar`. The body and the search field are never replaced, so scroll and caret need no restoring. */
 export function createSidebarView({ layout, actions, redraw }: SidebarViewOptions) {
   const { sidebar, sidebarBody, input: composer } = layout;
-  const searchBar = createSearchBar(actions);
-  const chatlist = createChatlist(sidebarBody, actions);
+  const searchBar = buildSidebarSearchBar(actions);
+  const chatlist = buildChatlist(sidebarBody, actions);
   const indexContacts = createContactIndexer();
   const inputsChanged = createChangeDetector();
   const toTopAgain = oncePerFrame(() => sidebarBody.scrollTo(0, 0));

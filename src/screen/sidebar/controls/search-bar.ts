@@ -14,7 +14,7 @@ const PLACEHOLDERS: Record<ListTab, string> = {
   boards: "Поиск канала",
 };
 
-function createArchiveToggle(onToggle: () => void) {
+function buildSidebarArchiveToggle(onToggle: () => void) {
   const button = buildButton("btn btn-icon sidebar-archive-toggle", "", onToggle);
   return (count: number, open: boolean): HTMLElement => {
     const text = `Архив (${count})`;
@@ -27,7 +27,7 @@ function createArchiveToggle(onToggle: () => void) {
 }
 
 /** One field for the page's life: a replaced one would lose the caret, and a phone keyboard's half-composed word. */
-export function createSearchBar({ onSetSidebarQuery, onToggleSidebarArchive }: SearchActions) {
+export function buildSidebarSearchBar({ onSetSidebarQuery, onToggleSidebarArchive }: SearchActions) {
   const icon = buildElement("span", { class: "sidebar-search-icon icon-only", "aria-hidden": true }, ["🔍"]);
   const input = buildElement("input", {
     class: "sidebar-search-input",
@@ -40,7 +40,7 @@ export function createSearchBar({ onSetSidebarQuery, onToggleSidebarArchive }: S
     "aria-label": "Очистить",
   });
   const bar = buildElement("div", { class: "sidebar-searchbar" });
-  const renderArchiveToggle = createArchiveToggle(onToggleSidebarArchive);
+  const renderArchiveToggle = buildSidebarArchiveToggle(onToggleSidebarArchive);
 
   function clearAndFocus(): void {
     onSetSidebarQuery("");
@@ -70,4 +70,4 @@ export function createSearchBar({ onSetSidebarQuery, onToggleSidebarArchive }: S
   return { render, setValue, setLocked: (locked: boolean) => setDisabled(input, locked) };
 }
 
-export type SearchBar = ReturnType<typeof createSearchBar>;
+export type SearchBar = ReturnType<typeof buildSidebarSearchBar>;

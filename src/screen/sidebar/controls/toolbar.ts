@@ -10,7 +10,7 @@ type ToolbarActions = Pick<AppActions, "onOpenSidebarToolsMenu" | "onOpenGroupCr
 const BUTTON_CLASSES = "btn btn-icon sidebar-header-btn";
 
 /** The tools menu, and a "+" that creates what the current tab lists. */
-export function createHeaderToolbar(actions: ToolbarActions) {
+export function buildSidebarHeaderToolbar(actions: ToolbarActions) {
   let createsBoard = false;
   const menu = buildElement("button", { class: BUTTON_CLASSES, type: "button", title: "Меню", "aria-label": "Меню" }, [
     "☰",

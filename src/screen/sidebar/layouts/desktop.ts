@@ -1,5 +1,5 @@
 import { createTabBar, LIST_TABS, type ListTab, listTabFor } from "../controls/tabs";
-import { createHeaderToolbar } from "../controls/toolbar";
+import { buildSidebarHeaderToolbar } from "../controls/toolbar";
 import { planGroupsList } from "../lists/room-lists";
 import type { SidebarModel } from "../model/sidebar-model";
 import { createHeaderStack } from "./header";
@@ -9,7 +9,7 @@ import { createSurfaceSlot } from "./surface-slot";
 export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: () => void): SidebarSurface {
   const { actions, searchBar, chatlist } = context;
   const renderHeader = createHeaderStack();
-  const renderToolbar = createHeaderToolbar(actions);
+  const renderToolbar = buildSidebarHeaderToolbar(actions);
   const renderTabs = createTabBar("sidebar-tabs-desktop", LIST_TABS, actions.onSetMobileSidebarTab);
   const lists = createSurfaceSlot({
     fetchSurface: async () => (await import("../lists/tab-lists")).planTabList,
@@ -27,7 +27,7 @@ export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: (
     return lists.renderPlaceholder(tab === "boards" ? " (каналы)" : " (контакты)");
   }
 
-  return (model) => {
+  return function renderSidebarDesktop(model) {
     const tab = listTabFor(model.state.mobileSidebarTab);
     const header = renderHeader(renderToolbar(tab), renderTabs(tab), searchBar.render(model, tab));
     return { top: [header], body: renderList(model, tab) };

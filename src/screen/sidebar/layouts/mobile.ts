@@ -12,7 +12,7 @@ export function createMobileSidebar({ actions, searchBar, chatlist }: SidebarSur
   const renderTabs = createTabBar("sidebar-tabs-mobile", MOBILE_SIDEBAR_TABS, actions.onSetMobileSidebarTab);
   const renderMenu = createMobileMenu(actions);
 
-  return (model) => {
+  return function renderSidebarMobile(model) {
     const tab = model.state.mobileSidebarTab;
     setChildren(header, [renderTabs(tab), tab !== "menu" && searchBar.render(model, tab)]);
     const body = tab === "menu" ? renderMenu(model.state) : chatlist.render(model, planTabList(model, tab));

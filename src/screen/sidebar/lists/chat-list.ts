@@ -9,7 +9,7 @@ import { createVirtualChatlist } from "./virtual-list";
 const VIRTUAL_CHATLIST_MIN_ROWS = 80;
 
 /** The one list element of the sidebar. Whatever stays in it from one pass to the next keeps its element. */
-export function createChatlist(scroller: HTMLElement, actions: RowActions) {
+export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   const element = buildElement("div", { class: "chatlist virtual-chatlist" });
   const notes = createElementCache();
   const fixedRows = createElementCache<ChatRow>();
@@ -49,4 +49,4 @@ export function createChatlist(scroller: HTMLElement, actions: RowActions) {
   return { element, render, rewind: virtual.rewind };
 }
 
-export type Chatlist = ReturnType<typeof createChatlist>;
+export type Chatlist = ReturnType<typeof buildChatlist>;

@@ -21,12 +21,12 @@ const groupContacts = memoizeLast(
     return {
       pinned: pinned.filter(({ searchText }) => searchText.includes(query)),
       top,
-      others: ordered.filter((contact) => contact.searchText.includes(query) && !placed.has(contact)),
+      activeContacts: ordered.filter((contact) => contact.searchText.includes(query) && !placed.has(contact)),
     };
   },
 );
 
-function collectStrangers({ attention, contacts, query }: SidebarModel): ChatItem[] {
+function unknownAttnPeers({ attention, contacts, query }: SidebarModel): ChatItem[] {
   const ids = [...attention.keys()].filter((id) => !contacts.byId.has(id) && id.toLowerCase().includes(query));
   return ids.sort().map((id) => ({ kind: "stranger", id }));
 }
@@ -37,10 +37,10 @@ function headingOver(items: readonly ChatItem[], text: string): ListItem[] {
 
 export function planContactsList(model: SidebarModel): ListPlan {
   const { state, query } = model;
-  const { pinned, top, others } = groupContacts(model.contacts, state.pinned, state.topPeers, query);
-  const strangers = collectStrangers(model);
+  const { pinned, top, activeContacts } = groupContacts(model.contacts, state.pinned, state.topPeers, query);
+  const strangers = unknownAttnPeers(model);
   if (query) {
-    const rows = strangers.concat(others);
+    const rows = strangers.concat(activeContacts);
     return { head: [...pinned, ...headingOver(rows, `Результаты (${rows.length})`)], rows, emptyText: NOTHING_FOUND };
   }
   const head = [
@@ -49,7 +49,7 @@ export function planContactsList(model: SidebarModel): ListPlan {
     strangers,
     headingOver(top, "Топ"),
     top,
-    headingOver(others, "Контакты"),
+    headingOver(activeContacts, "Контакты"),
   ];
-  return { head: head.flat(), rows: others };
+  return { head: head.flat(), rows: activeContacts };
 }

@@ -68,7 +68,7 @@ export function describeRow(model: SidebarModel, item: ChatItem): RowView {
     ...("label" in item ? describeRoom(model, item, chatKey) : describePeer(model, item.id, preview)),
     selected: state.selected?.kind === target.kind && state.selected.id === target.id,
     pinned: model.pinnedSet.has(chatKey),
-    muted: model.mutedSet.has(target.id),
+    muted: model.isMuted(target.id),
     menuOpen: isSidebarRowMenuOpen(state, target),
   };
 }

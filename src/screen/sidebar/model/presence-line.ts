@@ -1,9 +1,6 @@
 import { formatHandle } from "../../../core/format/labels";
 import type { FriendEntry, UserProfile } from "../../../core/model/directory";
-import { DAY_MS } from "../../../core/units";
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../core/units";
 
 /** 0 when the server has not said, or said something that is no date. */
 export function lastSeenMs({ last_seen_at }: FriendEntry): number {

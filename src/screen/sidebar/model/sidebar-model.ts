@@ -15,6 +15,7 @@ export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
   const query = normalizeSidebarQuery(state.sidebarQuery);
   const pinnedSet = new Set(state.pinned);
   const archivedSet = new Set(state.archived);
+  const mutedSet = new Set(state.muted);
   const roomUnread = new Map<string, number>();
 
   const roomsOf = (kind: RoomKind): readonly BoardRecord[] => (kind === "group" ? state.groups : state.boards);
@@ -36,7 +37,7 @@ export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
     /** The filter in lower case; empty when there is none. */
     query,
     pinnedSet,
-    mutedSet: new Set(state.muted),
+    isMuted: (id: string) => mutedSet.has(id),
     attention: collectAttentionPeers(state),
     roomsOf,
     isArchived,
