@@ -29,6 +29,7 @@ import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
+import type { MembersChipsLoader } from "./loaders/members-chips";
 import type { PwaFeaturesLoader } from "./loaders/pwa-features";
 import type { UserActivity } from "./user-activity";
 
@@ -84,6 +85,7 @@ export interface Features {
   roomInviteResponsesFeature: RoomInviteResponsesFeature;
 
   // Menus and dialogs
+  membersChipsFeature: MembersChipsLoader;
 
   // The installed app
   pwaFeatures: Omit<PwaFeaturesLoader, "pwaShareFeature" | "pwaNotifyFeature">;

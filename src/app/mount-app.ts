@@ -7,6 +7,7 @@ import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
+import { wireDialogs } from "./wiring/dialogs";
 import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wireNavigation } from "./wiring/navigation";
@@ -27,6 +28,7 @@ export function mountApp(root: HTMLElement): void {
   wireSidebar(app);
   wireNavigation(app);
   wireComposer(app);
+  wireDialogs(app);
   wireRooms(app);
 
   finishAppBoot(app, root);

@@ -28,6 +28,12 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     if (!media.mobileSidebarMq.matches) app.features.composerFocus.scheduleFocusComposer();
   }
 
+  /** Lookups that waited for the connection go out as soon as it is back. */
+  function resumeMemberChips(): void {
+    app.features.membersChipsFeature.renderMembersAddChips();
+    app.features.membersChipsFeature.drainMembersAddLookups();
+  }
+
   function warmUp(state: AppState): void {
     unwired("previewAutoFetchFeature.scheduleWarmupCachedPreviews")();
     unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
@@ -50,7 +56,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
 
     unwired("scheduleChatJumpVisibility")();
 
-    if (state.modal?.kind === "members_add") unwired("onMembersAddModalVisible")();
+    if (state.modal?.kind === "members_add") resumeMemberChips();
     syncNarrowSidebar(state);
     if (state.pwaUpdateAvailable) unwired("scheduleAutoApplyPwaUpdate")();
     if (signedIn) resumeOpenChat(state);

@@ -58,7 +58,7 @@ function wireSendVariants({ store, features, provide, showToast, markUserActivit
       ...dialog,
       resolveChatSelection: unwired("resolveChatSelection", null),
 
-      prepareMembersChips: unwired("membersChipsFeature.startDeferredBoot"),
+      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
     }),
   );
 }

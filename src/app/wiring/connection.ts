@@ -57,7 +57,7 @@ function buildGateway({ store, send, features }: AppContext) {
     onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
     dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
 
-    handleSearchResultMessage: unwired("membersChipsFeature.handleSearchResultMessage", false),
+    handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
 
     handleHistoryResultMessage(frame) {
       features.historyFeature.handleHistoryResultMessage(frame);

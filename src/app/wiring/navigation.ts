@@ -42,7 +42,7 @@ function wirePagesAndChats(app: AppContext): void {
       ...shared,
       send,
       footer: layout.footer,
-      resetCreateMembers: unwired("membersChipsFeature.resetCreateMembers"),
+      resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
     }),
   );
   installFooterNav();
@@ -78,7 +78,7 @@ function wireCloseModal({ store, features, provide }: AppContext): void {
 
     closeFileSendModalIfFileSend: unwired("fileSendModalFeature.closeFileSendModalIfFileSend", false),
 
-    clearMembersAddLookups: unwired("membersChipsFeature.clearMembersAddLookups"),
+    clearMembersAddLookups: features.membersChipsFeature.clearMembersAddLookups,
   });
   provide("closeModalFeature", feature);
 }

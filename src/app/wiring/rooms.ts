@@ -2,10 +2,8 @@ import { scheduleIdle } from "../../core/async/idle";
 import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
 import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
 import { createModalOpenersFeature } from "../../features/rooms/modal-openers";
-import type { MembersChips } from "../../features/rooms/submits/member-tokens";
 import type { AppContext } from "../app-context";
 import { createRoomModerationLoader } from "../loaders/room-moderation";
-import { unwired } from "../unwired";
 
 /** Creating and running groups and boards, contact requests and invitations. */
 export function wireRooms(app: AppContext): void {
@@ -16,8 +14,8 @@ export function wireRooms(app: AppContext): void {
     createModalOpenersFeature({
       store,
       closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
-      resetCreateMembers: unwired("membersChipsFeature.resetCreateMembers"),
-      prepareMembersChips: unwired("membersChipsFeature.startDeferredBoot"),
+      resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
+      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
     }),
   );
 
@@ -37,18 +35,8 @@ export function wireRooms(app: AppContext): void {
 }
 
 /** Fetched ahead of any click, so that a submit reads its dialog at the moment it is made. */
-function loadRoomCommandsWhenIdle({ store, send }: AppContext) {
-  // The whole record becomes `features.membersChipsFeature`.
-  const membersChips: MembersChips = {
-    consumeMembersAddEntry: unwired("membersChipsFeature.consumeMembersAddEntry"),
-    getMembersAddTokens: () => [],
-    resolveMembersAddTokensForSubmit: (pending) => ({ ok: false, reason: "pending", pending }),
-    drainMembersAddLookups: unwired("membersChipsFeature.drainMembersAddLookups"),
-    consumeCreateMembersEntry: unwired("membersChipsFeature.consumeCreateMembersEntry"),
-    getCreateMembersTokens: () => [],
-    resolveCreateMembersTokensForSubmit: (_, pending) => ({ ok: false, reason: "pending", pending }),
-    drainCreateMembersLookups: unwired("membersChipsFeature.drainCreateMembersLookups"),
-  };
+function loadRoomCommandsWhenIdle({ store, send, features }: AppContext) {
+  const membersChips = features.membersChipsFeature;
   const commands = lazyModule(
     async () => (await import("../../features/rooms/room-commands")).createRoomCommands({ store, send, membersChips }),
     { onError: (error) => recoverFromLazyImportError(error, "room_commands") },

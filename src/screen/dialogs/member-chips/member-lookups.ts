@@ -1,0 +1,94 @@
+import { createDebouncer } from "../../../core/async/debounce";
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { UserSearchResult } from "../../../core/model/directory";
+import { type ChipStatus, parseMemberToken } from "./member-tokens";
+
+const MEMBER_LOOKUP_TIMEOUT_MS = 2500;
+const LOOKUP_CLAIM_MS = 10_000;
+
+interface MemberLookupsOptions {
+  canSend: () => boolean;
+  sendSearch: (query: string) => void;
+  /** Until when the answer to each sent lookup is the chips' own; shared by all fields. */
+  sentLookupExpiry: Map<string, number>;
+  onStatusChange: () => void;
+}
+
+/** An id must be found as it is; a handle stands for the first person in the answer. */
+function findMember(token: string, results: readonly UserSearchResult[]): UserSearchResult | undefined {
+  return results.find(({ id, group, board }) => !group && !board && (token.startsWith("@") || id === token));
+}
+
+/** Only contacts can be added to a group without their consent. */
+function memberStatus(member: UserSearchResult | undefined, roomKind: RoomKind): ChipStatus {
+  if (!member) return "bad";
+  return roomKind === "group" && member.friend === false ? "warn" : "ok";
+}
+
+/** Checks the tokens of one field against the directory. Answers carry no request id, so one is asked at a time. */
+export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange }: MemberLookupsOptions) {
+  const statusByToken = new Map<string, ChipStatus>();
+  const handleToId = new Map<string, string>();
+  /** The tokens that await an answer, in the order of asking. */
+  const waiting = new Set<string>();
+  let inFlight: string | null = null;
+  const timeout = createDebouncer(() => inFlight !== null && settle(inFlight, "bad"), MEMBER_LOOKUP_TIMEOUT_MS);
+
+  function stopWaitingFor(token: string): void {
+    waiting.delete(token);
+    if (inFlight !== token) return;
+    inFlight = null;
+    timeout.cancel();
+  }
+
+  function settle(token: string, status: ChipStatus, memberId?: string): void {
+    stopWaitingFor(token);
+    sentLookupExpiry.delete(token);
+    statusByToken.set(token, status);
+    if (memberId && token.startsWith("@")) handleToId.set(token, memberId);
+    else handleToId.delete(token);
+    onStatusChange();
+    drain();
+  }
+
+  /** A token that was checked before shows its last status until the new answer comes. */
+  function request(token: string): void {
+    if (parseMemberToken(token).kind !== "invalid") waiting.add(token);
+  }
+
+  function drain(): void {
+    const [next] = waiting;
+    if (next === undefined || inFlight !== null || !canSend()) return;
+    inFlight = next;
+    sentLookupExpiry.set(next, Date.now() + LOOKUP_CLAIM_MS);
+    timeout.schedule();
+    sendSearch(next);
+  }
+
+  /** Answers whether a token was waiting for these results. */
+  function applyResults(query: string, results: readonly UserSearchResult[], roomKind: RoomKind): boolean {
+    if (!waiting.has(query)) return false;
+    const member = findMember(query, results);
+    settle(query, memberStatus(member, roomKind), member?.id);
+    return true;
+  }
+
+  function forget(token: string): void {
+    stopWaitingFor(token);
+    statusByToken.delete(token);
+    handleToId.delete(token);
+  }
+
+  /** Drops the open questions and keeps the answers. */
+  function cancel(): void {
+    for (const token of waiting) stopWaitingFor(token);
+  }
+
+  function reset(): void {
+    cancel();
+    statusByToken.clear();
+    handleToId.clear();
+  }
+
+  return { findings: { statusByToken, handleToId }, request, drain, applyResults, forget, cancel, reset };
+}
