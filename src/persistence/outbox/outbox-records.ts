@@ -106,3 +106,18 @@ export function hasPendingOutbox(outbox: OutboxMap): boolean {
 export function hasWhenOnlineOutbox(outbox: OutboxMap): boolean {
   return hasEntry(outbox, (entry) => entry.whenOnline === true);
 }
+
+/** An entry together with the conversation that it is kept under. */
+export interface OutboxItem extends OutboxEntry {
+  chatKey: string;
+}
+
+export function listOutbox(outbox: OutboxMap): OutboxItem[] {
+  return Object.entries(outbox).flatMap(([chatKey, entries]) => entries.map((entry) => ({ ...entry, chatKey })));
+}
+
+export function groupByChat(items: readonly OutboxItem[]): OutboxMap {
+  const outbox: OutboxMap = {};
+  for (const { chatKey, ...entry } of items) outbox[chatKey] = [...(outbox[chatKey] ?? []), entry];
+  return outbox;
+}

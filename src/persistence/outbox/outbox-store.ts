@@ -1,21 +1,24 @@
 import type { OutboxMap } from "../../core/model/composer";
 import { deviceStorage } from "../../core/platform/storage";
+import { isRecord } from "../../core/readers";
 import { removeHistorySnapshots } from "../snapshot/snapshot-store";
 import { userStoreKey } from "../stores/user-store";
 import { normalizeOutbox } from "./outbox-records";
 
 // Unlike the other per-user stores, this one holds the bare map, and holds it even when it is empty.
-const outboxKey = (userId: string) => userStoreKey("outbox", 1, userId);
+export const outboxKey = (userId: string) => userStoreKey("outbox", 1, userId);
 
-export function loadOutboxForUser(userId: string): OutboxMap {
-  return userId ? normalizeOutbox(deviceStorage.getJson(outboxKey(userId))) : {};
+/** Null when nothing readable is stored, which is not the same as an outbox that another tab has emptied. */
+export function loadOutboxForUser(userId: string): OutboxMap | null {
+  const stored = deviceStorage.getJson(outboxKey(userId));
+  return isRecord(stored) ? normalizeOutbox(stored) : null;
 }
 
-export function saveOutboxForUser(userId: string, outbox: OutboxMap): void {
-  if (!userId) return;
+/** Answers false when the device refused the write. */
+export function saveOutboxForUser(userId: string, outbox: OutboxMap): boolean {
   const write = () => deviceStorage.setJson(outboxKey(userId), normalizeOutbox(outbox));
-  if (write()) return;
+  if (write()) return true;
   // History can be fetched again; an unsent message exists nowhere else.
   removeHistorySnapshots();
-  write();
+  return write();
 }

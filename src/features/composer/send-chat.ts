@@ -1,0 +1,175 @@
+import type { AppState } from "../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
+import { type EditingState, type HelperDraft, helperDraftToRef, type OutboxEntry } from "../../core/model/composer";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { appMsgMaxLen, serverMessageId } from "../../core/model/message";
+import { SIGN_IN_FIRST, withAuthModal } from "../../core/model/state/dialogs";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { nowMs, nowSeconds } from "../../core/platform/clock";
+import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
+import { getSessionToken } from "../../core/platform/identity/session-token";
+import { asPositiveInteger } from "../../core/readers";
+import { withoutEntry } from "../../core/records";
+import type { Store } from "../../core/store";
+import { upsertConversationMessage } from "../../persistence/messages/merge-messages";
+import { newLocalId } from "../../persistence/messages/message-ids";
+import { hasBacklog } from "../../persistence/outbox/drain-plan";
+import { sendFrameOf } from "../../persistence/outbox/outbox-feature";
+import { lineOfEntry } from "../../persistence/outbox/outbox-lines";
+import { addOutboxEntry } from "../../persistence/outbox/outbox-records";
+import { refsOf } from "../../persistence/outbox/outbox-refs";
+import { applyDraftsLocal, applyOutboxLocal } from "../../persistence/stores/delivery-state";
+import { signInModeFor } from "../../realtime/sign-in/signed-out-state";
+
+/** Whatever is left out comes from the composer and the open chat. */
+export interface SendChatOptions {
+  text?: string;
+  target?: ChatTarget;
+  /** Null means none, here and for `forwardDraft`. */
+  replyDraft?: HelperDraft | null;
+  forwardDraft?: HelperDraft | null;
+  mode?: "now" | "schedule" | "when_online";
+  /** Milliseconds since the epoch, for the mode "schedule". */
+  scheduleAt?: number;
+  silent?: boolean;
+  /** Leaves the composer's text, the chat's draft and the reply and forward drafts as they are. */
+  preserveComposer?: boolean;
+}
+
+interface SendChatDependencies {
+  store: Store;
+  send: Send;
+  input: HTMLTextAreaElement;
+  setComposerText: (text: string) => void;
+  markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
+  flushSaveOutbox: () => void;
+  scheduleSaveDrafts: () => void;
+  drainOutbox: () => void;
+}
+
+/** The one road by which the user's text becomes a message. */
+export function createSendChatFeature(dependencies: SendChatDependencies) {
+  const { store, send, input, setComposerText, scheduleSaveDrafts } = dependencies;
+
+  function refuse(status: string): false {
+    store.set({ status });
+    return false;
+  }
+
+  function askToSignIn(): false {
+    if (getSessionToken() && !isSessionResumeBlocked()) return refuse("Авторизация… подождите");
+    const message = "Сессия активна в другом окне. Чтобы продолжить здесь — войдите снова.";
+    store.set((state) =>
+      getSessionToken()
+        ? withAuthModal(state, { mode: signInModeFor(state.authRememberedId), message })
+        : withAuthModal(state, { message: SIGN_IN_FIRST }),
+    );
+    return false;
+  }
+
+  function resetComposer(text: string): void {
+    setComposerText(text);
+    input.focus({ preventScroll: true });
+    scheduleSaveDrafts();
+  }
+
+  /** The line changes only when the server confirms the edit. */
+  function saveEdit(editing: EditingState, text: string): boolean {
+    const id = serverMessageId(editing);
+    if (store.get().conn !== "connected") return refuse("Нет соединения: нельзя изменить сообщение");
+    if (!id) return refuse("Нельзя изменить это сообщение");
+    if (!send({ type: "message_edit", id, text })) return refuse("Нет соединения: изменения не отправлены");
+    store.set({ status: "Сохраняем изменения…", editing: null, input: editing.prevDraft });
+    resetComposer(editing.prevDraft);
+    return true;
+  }
+
+  function post(chatKey: string, waiting: OutboxEntry, refs: ReturnType<typeof refsOf>): void {
+    const before = store.get();
+    const lineOf = (entry: OutboxEntry) => ({ ...lineOfEntry(entry, before.selfId ?? ""), ...refs });
+    const mustWait = Boolean(waiting.scheduleAt || waiting.whenOnline) || hasBacklog(before, chatKey);
+    const written =
+      !mustWait &&
+      before.conn === "connected" &&
+      send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
+    const entry: OutboxEntry = written ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: nowMs() } : waiting;
+
+    dependencies.markChatAutoScroll(chatKey, false);
+    store.set((state) => ({
+      ...applyOutboxLocal(
+        upsertConversationMessage(state, chatKey, lineOf(entry)),
+        addOutboxEntry(state.outbox, chatKey, entry),
+      ),
+      status: written ? state.status : waitingText(entry, state),
+    }));
+    // Without delay: the composer is about to forget the text, and another tab may be the one to send it.
+    dependencies.flushSaveOutbox();
+    if (mustWait) dependencies.drainOutbox();
+  }
+
+  function clearComposer(chatKey: string): void {
+    resetComposer("");
+    store.set((state) => ({
+      ...applyDraftsLocal(state, withoutEntry(state.drafts, chatKey)),
+      input: "",
+      replyDraft: null,
+      forwardDraft: null,
+    }));
+  }
+
+  /** Answers whether the text was taken: sent, queued, or saved as an edit. */
+  function sendChat(options: SendChatOptions = {}): boolean {
+    const state = store.get();
+    const target = options.target ?? getSelectedTarget(state);
+    const chatKey = target ? conversationKey(target) : "";
+    const { reply, forward } = resolveHelperDrafts(state, chatKey, options);
+    const typed = (options.text ?? input.value).trimEnd();
+    const text = typed || forward?.text?.trimEnd() || forward?.preview.trimEnd();
+    const scheduleAt = options.mode === "schedule" ? asPositiveInteger(options.scheduleAt) : null;
+
+    if (!text) return false;
+    if (text.length > appMsgMaxLen) return refuse(`Слишком длинное сообщение (${text.length}/${appMsgMaxLen})`);
+    if (!state.authed) return askToSignIn();
+    if (!target) return refuse("Выберите контакт или чат слева");
+    if (options.mode === "schedule" && !scheduleAt) return refuse("Некорректная дата отправки");
+    // A forward or a scheduled post that lands in the chat must not overwrite the message being edited there.
+    const leavesComposer = options.preserveComposer && options.text !== undefined;
+    if (state.editing?.key === chatKey && !leavesComposer) return saveEdit(state.editing, typed);
+
+    const entry: OutboxEntry = {
+      localId: newLocalId(),
+      ts: nowSeconds(),
+      text,
+      ...(target.kind === "dm" ? { to: target.id } : { room: target.id }),
+      ...(options.mode === "when_online" && target.kind === "dm" && { whenOnline: true }),
+      ...(options.silent && { silent: true }),
+      ...(scheduleAt && { scheduleAt }),
+      status: "queued",
+      attempts: 0,
+      lastAttemptAt: 0,
+    };
+    post(chatKey, entry, refsOf({ reply: helperDraftToRef(reply), forward: helperDraftToRef(forward) }));
+    if (!options.preserveComposer) clearComposer(chatKey);
+    return true;
+  }
+
+  return { sendChat };
+}
+
+export type SendChatFeature = ReturnType<typeof createSendChatFeature>;
+
+/** A draft counts only in its own chat, except a forward that is handed over together with its destination. */
+function resolveHelperDrafts(state: AppState, chatKey: string, options: SendChatOptions) {
+  const { replyDraft = state.replyDraft, forwardDraft = state.forwardDraft } = options;
+  const isAddressed = options.forwardDraft && options.target;
+  return {
+    reply: replyDraft?.key === chatKey ? replyDraft : null,
+    forward: isAddressed || forwardDraft?.key === chatKey ? forwardDraft : null,
+  };
+}
+
+function waitingText({ scheduleAt, whenOnline }: OutboxEntry, { conn }: AppState): string {
+  if (scheduleAt) return "Сообщение запланировано";
+  if (whenOnline) return "Сообщение будет отправлено, когда контакт в сети";
+  return conn === "connected" ? "Сообщение в очереди" : "Нет соединения: сообщение в очереди";
+}

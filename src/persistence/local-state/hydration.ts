@@ -1,0 +1,129 @@
+import type { AppState } from "../../core/model/app-state";
+import { type ByChat, conversationKey } from "../../core/model/chat-target";
+import type { OutboxMap } from "../../core/model/composer";
+import type { ChatMessage } from "../../core/model/message";
+import type { Store } from "../../core/store";
+import { mergeConversations } from "../messages/merge-messages";
+import { findLine, updateOwnLines, withMark, withRestoredLines } from "../outbox/outbox-lines";
+import { groupByChat, listOutbox } from "../outbox/outbox-records";
+import { loadOutboxRefs } from "../outbox/outbox-refs";
+import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { loadBoardScheduleForUser } from "../stores/board-schedule";
+import { applyChatFoldersFromSource, loadChatFoldersForUser } from "../stores/chat-folders";
+import { loadArchivedForUser, loadPinsForUser } from "../stores/chat-lists";
+import { needsFileTransfersReconcile } from "../stores/delivery-guards";
+import { applyDraftsFromSource, applyFileTransfersFromSource, applyOutboxFromSource } from "../stores/delivery-state";
+import { loadFileTransfersForUser, mergeFileTransfers } from "../stores/file-transfers";
+import { loadPinnedBarHiddenForUser, loadPinnedMessagesForUser, mergePinnedMessages } from "../stores/pinned-messages";
+import { uniqueBy } from "../stores/stored-keys";
+
+const FROM_DEVICE = { source: "cache" } as const;
+
+interface HydrationOptions {
+  store: Store;
+  loadOutbox: (userId: string) => OutboxMap;
+  loadDrafts: (userId: string) => ByChat<string>;
+  setComposerText: (text: string) => void;
+  scheduleSaveOutbox: () => void;
+  armBoardScheduleTimer: () => void;
+  syncOutboxFromServiceWorker: (userId: string) => unknown;
+}
+
+/** Once per sign-in, joins what the device keeps for the user with what the state holds already. The state wins. */
+export function createUserLocalStateHydrationFeature(options: HydrationOptions) {
+  const { store, loadOutbox, loadDrafts } = options;
+  let loadedUserId: string | null = null;
+
+  /** Answers true when it changed the state. */
+  function maybeHydrateLocalState(): boolean {
+    const before = store.get();
+    const userId = before.selfId;
+    if (!before.authed || !userId || userId === loadedUserId) return false;
+    loadedUserId = userId;
+
+    const restored = [withLists, withFolders, withTransfers, withHistory].reduce((next, add) => add(next, userId), before);
+    const hydrated = withDrafts(withOutbox(restored, userId, loadOutbox(userId)), loadDrafts(userId));
+    store.set(() => hydrated);
+
+    if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
+    options.scheduleSaveOutbox();
+    options.armBoardScheduleTimer();
+    options.syncOutboxFromServiceWorker(userId);
+    return true;
+  }
+
+  function resetLoadedForUser(): void {
+    loadedUserId = null;
+  }
+
+  return { maybeHydrateLocalState, resetLoadedForUser, isLoadedFor: (userId: string) => userId === loadedUserId };
+}
+
+export type UserLocalStateHydrationFeature = ReturnType<typeof createUserLocalStateHydrationFeature>;
+
+function withLists(state: AppState, userId: string): AppState {
+  const posts = uniqueBy([...loadBoardScheduleForUser(userId), ...state.boardScheduledPosts], ({ id }) => id);
+  return {
+    ...state,
+    pinned: [...new Set([...state.pinned, ...loadPinsForUser(userId)])],
+    archived: [...new Set([...state.archived, ...loadArchivedForUser(userId)])],
+    pinnedMessages: mergePinnedMessages(loadPinnedMessagesForUser(userId), state.pinnedMessages),
+    pinnedBarHidden: { ...loadPinnedBarHiddenForUser(userId), ...state.pinnedBarHidden },
+    boardScheduledPosts: posts.sort((a, b) => a.scheduleAt - b.scheduleAt),
+  };
+}
+
+function withFolders(state: AppState, userId: string): AppState {
+  const stored = loadChatFoldersForUser(userId);
+  const active = state.sidebarFolderId === "all" ? stored.active : state.sidebarFolderId;
+  return applyChatFoldersFromSource(state, { active, folders: [...state.chatFolders, ...stored.folders] }, FROM_DEVICE);
+}
+
+function withTransfers(state: AppState, userId: string): AppState {
+  const reconcilePending = needsFileTransfersReconcile(state, userId);
+  const transfers = mergeFileTransfers(state.fileTransfers, reconcilePending ? loadFileTransfersForUser(userId) : []);
+  return applyFileTransfersFromSource(state, transfers, { ...FROM_DEVICE, reconcilePending });
+}
+
+function withHistory(state: AppState, userId: string): AppState {
+  const stored = loadHistoryCacheForUser(userId);
+  const hasMore = Object.entries(stored.historyHasMore).filter(([, more]) => more);
+  const previews = Object.entries(stored.historySync).filter(([, { previewOnly }]) => previewOnly);
+  return {
+    ...state,
+    conversations: mergeConversations(stored.conversations, state.conversations),
+    historySync: { ...stored.historySync, ...state.historySync },
+    historyCursor: { ...stored.historyCursor, ...state.historyCursor },
+    historyHasMore: { ...Object.fromEntries(hasMore), ...state.historyHasMore },
+    historyLoaded: { ...stored.historyLoaded, ...state.historyLoaded },
+    historyPreviewOnly: { ...state.historyPreviewOnly, ...Object.fromEntries(previews.map(([key]) => [key, true])) },
+  };
+}
+
+function isWaitingText({ id, status, attachment }: ChatMessage): boolean {
+  return !id && !attachment && (status === "sending" || status === "queued");
+}
+
+/** The snapshot and the outbox are written at different moments, so either may be ahead of the other. */
+function withOutbox(state: AppState, userId: string, stored: OutboxMap): AppState {
+  const items = uniqueBy([...listOutbox(stored), ...listOutbox(state.outbox)], ({ localId }) => localId);
+  const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id));
+
+  const marked = Object.keys(state.conversations).reduce(
+    (next, key) =>
+      updateOwnLines(next, key, isWaitingText, (line) => {
+        const entry = outbox[key]?.find(({ localId }) => localId === line.localId);
+        // Nothing will ever send a line that has no entry.
+        if (!entry) return withMark(line, "error");
+        return withMark(line, entry.status === "sending" ? "sending" : "queued");
+      }),
+    state,
+  );
+  return applyOutboxFromSource(withRestoredLines(marked, outbox, loadOutboxRefs(userId)), outbox, FROM_DEVICE);
+}
+
+function withDrafts(state: AppState, stored: ByChat<string>): AppState {
+  const drafts = { ...stored, ...state.drafts };
+  const openDraft = state.selected && !state.input.trim() && drafts[conversationKey(state.selected)];
+  return applyDraftsFromSource({ ...state, input: openDraft || state.input }, drafts, FROM_DEVICE);
+}

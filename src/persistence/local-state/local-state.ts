@@ -1,0 +1,47 @@
+import type { ReportIncident } from "../../core/diagnostics/report-incident";
+import type { Send } from "../../core/model/frames/gateway-message";
+import type { Store } from "../../core/store";
+import { createOutboxFeature } from "../outbox/outbox-feature";
+import { outboxKey } from "../outbox/outbox-store";
+import { createSendLedger } from "../outbox/send-ledger";
+import { createSharedOutbox } from "../outbox/shared-outbox";
+import { draftsKey } from "../stores/drafts";
+import { createUserLocalStateHydrationFeature } from "./hydration";
+import { createSavers } from "./savers";
+import { createSharedDrafts } from "./shared-drafts";
+
+interface LocalStateOptions {
+  store: Store;
+  send: Send;
+  catchUp: (chatKey: string) => Promise<unknown>;
+  reportIncident: ReportIncident;
+  setComposerText: (text: string) => void;
+  armBoardScheduleTimer: () => void;
+}
+
+/** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
+export function createLocalState({ store, send, catchUp, reportIncident, ...effects }: LocalStateOptions) {
+  const sendLedger = createSendLedger();
+  const sharedOutbox = createSharedOutbox(store, sendLedger);
+  const sharedDrafts = createSharedDrafts(store);
+  const isLoadedFor = (userId: string): boolean => hydration.isLoadedFor(userId);
+  const savers = createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor });
+  const outboxFeature = createOutboxFeature({ store, send, sendLedger, savers, catchUp, reportIncident });
+  const hydration = createUserLocalStateHydrationFeature({
+    store,
+    ...effects,
+    loadOutbox: sharedOutbox.load,
+    loadDrafts: sharedDrafts.load,
+    scheduleSaveOutbox: savers.scheduleSaveOutbox,
+    syncOutboxFromServiceWorker: outboxFeature.syncFromServiceWorker,
+  });
+
+  /** Another tab has written this key. A drain begins by adopting the stored outbox. */
+  function onStorageChange(key: string | null): void {
+    const { selfId } = store.get();
+    if (selfId && key === outboxKey(selfId)) outboxFeature.drainOutbox();
+    if (selfId && key === draftsKey(selfId)) savers.adoptDrafts();
+  }
+
+  return { sendLedger, savers, outboxFeature, hydration, onStorageChange };
+}

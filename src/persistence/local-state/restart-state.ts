@@ -1,0 +1,77 @@
+/** What the user was looking at and typing, carried over a reload that the client starts itself. */
+import type { AppState } from "../../core/model/app-state";
+import { conversationKey, normalizeChatTarget } from "../../core/model/chat-target";
+import { applyNavigation } from "../../core/model/state/navigation";
+import { tabStorage } from "../../core/platform/storage";
+import { asFlag, asInteger, asOneOf, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { normalizeArchivedList, normalizePins } from "../stores/chat-lists";
+import { applyDraftsFromSource } from "../stores/delivery-state";
+import { normalizeDrafts } from "../stores/drafts";
+
+const STORAGE_KEY = "tolvira_restart_state_v1";
+const VERSION = 1;
+
+function readSnapshot(stored: UnknownRecord) {
+  return {
+    page: asOneOf(stored.page, ["main", "search", "profile", "user", "group", "board", "files"]) ?? undefined,
+    userViewId: asText(stored.userViewId) || null,
+    groupViewId: asText(stored.groupViewId) || null,
+    boardViewId: asText(stored.boardViewId) || null,
+    selected: normalizeChatTarget(stored.selected),
+    input: asRawText(stored.input),
+    drafts: normalizeDrafts(stored.drafts),
+    pinned: normalizePins(stored.pinned),
+    archived: normalizeArchivedList(stored.archived),
+    chatSearchOpen: asFlag(stored.chatSearchOpen),
+    chatSearchQuery: asRawText(stored.chatSearchQuery),
+    chatSearchDate: asRawText(stored.chatSearchDate),
+    chatSearchFilter: asOneOf(stored.chatSearchFilter, ["media", "files", "links", "music", "voice"]) ?? "all",
+    chatSearchPos: asInteger(stored.chatSearchPos) ?? 0,
+    searchQuery: asRawText(stored.searchQuery),
+    profileDraftDisplayName: asRawText(stored.profileDraftDisplayName),
+    profileDraftHandle: asRawText(stored.profileDraftHandle),
+    profileDraftBio: asRawText(stored.profileDraftBio),
+    profileDraftStatus: asRawText(stored.profileDraftStatus),
+  } satisfies Partial<AppState>;
+}
+
+type RestartSnapshot = ReturnType<typeof readSnapshot>;
+
+export function saveRestartState(state: AppState): void {
+  const { editing, selected } = state;
+  // An edit does not survive the reload, and its text must not turn into a new message.
+  const input = selected && editing?.key === conversationKey(selected) ? editing.prevDraft : state.input;
+  tabStorage.setJson(STORAGE_KEY, { v: VERSION, ...readSnapshot({ ...state, input }) });
+}
+
+function consumeRestartState(): RestartSnapshot | null {
+  const stored = asRecord(tabStorage.getJson(STORAGE_KEY));
+  tabStorage.remove(STORAGE_KEY);
+  return stored.v === VERSION ? readSnapshot(stored) : null;
+}
+
+function mergeRestartSnapshot(state: AppState, snapshot: RestartSnapshot): AppState {
+  const merged = applyNavigation({ ...state, ...snapshot, page: state.page }, snapshot);
+  return applyDraftsFromSource(merged, snapshot.drafts, { source: "cache" });
+}
+
+/** Must run before hydration is installed, which would save a stranger's restored drafts under the new account. */
+export function applyRestartState(store: Store, setComposerText: (text: string) => void): void {
+  const snapshot = consumeRestartState();
+  if (!snapshot) return;
+
+  function show(shown: RestartSnapshot): void {
+    setComposerText(shown.input);
+    store.set((state) => mergeRestartSnapshot(state, shown));
+  }
+
+  const ownerId = store.get().authRememberedId;
+  show(snapshot);
+  const stopWatching = store.subscribe(() => {
+    const { selfId } = store.get();
+    if (!selfId) return;
+    stopWatching();
+    if (selfId !== ownerId) show(readSnapshot({ page: "main" }));
+  });
+}

@@ -1,0 +1,78 @@
+import { createDebouncer } from "../../core/async/debounce";
+import type { AppState } from "../../core/model/app-state";
+import type { Store } from "../../core/store";
+import type { SharedOutbox } from "../outbox/shared-outbox";
+import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
+import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { shouldMirrorOutbox } from "../stores/delivery-guards";
+import { saveFileTransfersForUser } from "../stores/file-transfers";
+import { savePinnedMessagesForUser } from "../stores/pinned-messages";
+import type { SharedDrafts } from "./shared-drafts";
+
+const SMALL_SLICE_DELAY_MS = 420;
+const LARGE_SLICE_DELAY_MS = 650;
+
+interface SaversOptions {
+  store: Store;
+  sharedOutbox: SharedOutbox;
+  sharedDrafts: SharedDrafts;
+  isLoadedFor: (userId: string) => boolean;
+}
+
+type UserTask = (userId: string, state: AppState) => void;
+
+/** Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush. */
+export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }: SaversOptions) {
+  /** Not tied to `authed`, which every lost connection clears: that is when saving matters most. */
+  const forLoadedUser = (task: UserTask) => () => {
+    const state = store.get();
+    if (state.selfId && isLoadedFor(state.selfId)) task(state.selfId, state);
+  };
+
+  function createSaver(delayMs: number, write: UserTask) {
+    const debouncer = createDebouncer(forLoadedUser(write), delayMs);
+    return { schedule: () => debouncer.schedule(), flush: debouncer.runNow };
+  }
+
+  const drafts = createSaver(SMALL_SLICE_DELAY_MS, sharedDrafts.save);
+  const outbox = createSaver(SMALL_SLICE_DELAY_MS, (userId) => {
+    sharedOutbox.save(userId);
+    const state = store.get();
+    if (shouldMirrorOutbox(state, getServiceWorkerOutboxUser())) void syncOutboxToServiceWorker(userId, state.outbox);
+  });
+  const pinnedMessages = createSaver(SMALL_SLICE_DELAY_MS, (userId, state) =>
+    savePinnedMessagesForUser(userId, state.pinnedMessages),
+  );
+  const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, (userId, state) =>
+    saveFileTransfersForUser(userId, state.fileTransfers),
+  );
+  const history = createSaver(LARGE_SLICE_DELAY_MS, saveHistoryCacheForUser);
+
+  function flushRuntimeDelivery(): void {
+    for (const saver of [drafts, outbox, fileTransfers]) saver.flush();
+  }
+
+  /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
+  function flushAll(): void {
+    history.flush();
+    pinnedMessages.flush();
+    flushRuntimeDelivery();
+  }
+
+  return {
+    scheduleSaveDrafts: drafts.schedule,
+    scheduleSaveOutbox: outbox.schedule,
+    scheduleSavePinnedMessages: pinnedMessages.schedule,
+    scheduleSaveFileTransfers: fileTransfers.schedule,
+    scheduleSaveHistoryCache: history.schedule,
+    flushSaveOutbox: outbox.flush,
+    flushHistoryCache: history.flush,
+    flushRuntimeDelivery,
+    flushAll,
+    // What other tabs have stored meanwhile.
+    adoptOutbox: forLoadedUser(sharedOutbox.adopt),
+    adoptDrafts: forLoadedUser(sharedDrafts.adopt),
+  };
+}
+
+export type Savers = ReturnType<typeof createSavers>;

@@ -1,0 +1,144 @@
+import { createDebouncer } from "../../core/async/debounce";
+import type { ReportIncident } from "../../core/diagnostics/report-incident";
+import type { AppState } from "../../core/model/app-state";
+import type { OutboxEntry } from "../../core/model/composer";
+import type { FrameOf, Send, SendTag } from "../../core/model/frames/gateway-message";
+import type { ChatMessage } from "../../core/model/message";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import type { Savers } from "../local-state/savers";
+import { maxMessageId } from "../messages/message-ids";
+import { needsOutboxReconcile } from "../stores/delivery-guards";
+import { planOutboxDrain } from "./drain-plan";
+import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, releaseHold } from "./outbox-lines";
+import { listOutbox, type OutboxItem } from "./outbox-records";
+import { refsOf } from "./outbox-refs";
+import type { SendLedger } from "./send-ledger";
+import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
+import { mergeWorkerOutbox, postWorkerCopy } from "./worker-merge";
+
+interface OutboxOptions {
+  store: Store;
+  send: Send;
+  sendLedger: SendLedger;
+  savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox" | "flushSaveOutbox">;
+  /** Fetches the chat's newest history. Settles once the answer has been applied, or when none will come. */
+  catchUp: (chatKey: string) => Promise<unknown>;
+  reportIncident: ReportIncident;
+}
+
+/** The references come from the line: an entry holds none. */
+export function sendFrameOf({ to = "", room, text, silent }: OutboxEntry, line?: ChatMessage): FrameOf<"send"> {
+  return { type: "send", ...(room ? { room } : { to }), text, ...(silent && { silent }), ...refsOf(line) };
+}
+
+/** Sends what waits in the outbox, and follows every message from the socket to its answer. */
+export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, reportIncident }: OutboxOptions) {
+  // A wait longer than a timer can hold ends early, and that drain sets the timer again.
+  const timer = createDebouncer(drainOutbox);
+  /** The latest look at each chat's history on this connection. */
+  const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
+  let mergingUserId: string | null = null;
+
+  /** An attempt that went unanswered may have arrived all the same. If so, the history's answer settles the entry. */
+  function isClearedToSend({ chatKey, attempts, lastAttemptAt = 0 }: OutboxItem): boolean {
+    if (!attempts) return true;
+    const latest = historyChecks.get(chatKey);
+    if (latest && (latest.askedAt > lastAttemptAt || lastAttemptAt > nowMs())) return latest.done;
+
+    const check = { askedAt: nowMs(), done: false };
+    historyChecks.set(chatKey, check);
+    void catchUp(chatKey).then(() => {
+      check.done = true;
+      drainOutbox();
+    });
+    return false;
+  }
+
+  function writeInOrder(items: readonly OutboxItem[]): OutboxItem[] {
+    const written: OutboxItem[] = [];
+    const heldChats = new Set<string>();
+    for (const item of items) {
+      const { chatKey, localId } = item;
+      if (heldChats.has(chatKey) || !isClearedToSend(item)) heldChats.add(chatKey);
+      else if (send(sendFrameOf(item, findLine(store.get(), item)), { localId, chatKey })) written.push(item);
+      else break;
+    }
+    return written;
+  }
+
+  function drainOutbox(): void {
+    savers.adoptOutbox();
+    const now = nowMs();
+    const { drainable, nextScheduleAt, retryAt } = planOutboxDrain(store.get(), now);
+    const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
+    if (wakeTimes.length > 0) timer.schedule(Math.min(...wakeTimes) - now);
+    else timer.cancel();
+
+    const written = writeInOrder(drainable);
+    if (written.length === 0) return;
+    store.set((state) => ({
+      ...written.reduce((next, item) => markWritten(next, item, now), state),
+      status: "Отправляем сообщения из очереди…",
+    }));
+    // At once: a page that died before recording the attempt would repeat it without a look at the history.
+    savers.flushSaveOutbox();
+  }
+
+  /** Sends scheduled and when-online messages without waiting any longer. */
+  function sendNow(chatKey: string, localIds: readonly string[]): void {
+    store.set((state) => localIds.reduce((next, localId) => releaseHold(next, { chatKey, localId }), state));
+    savers.flushSaveOutbox();
+    drainOutbox();
+  }
+
+  function onSendWritten({ own, ...tag }: SendTag & { own: boolean }): void {
+    const state = store.get();
+    sendLedger.record(tag, maxMessageId(state.conversations[tag.chatKey] ?? []) ?? 0);
+    // In the tab that owns the socket, whoever called `send` has yet to mark the message.
+    if (own && state.netLeader) return;
+    savers.adoptOutbox();
+    if (findEntry(store.get(), tag)?.status === "queued") store.set((current) => markWritten(current, tag, nowMs()));
+  }
+
+  function onSendFailed(tag: SendTag): void {
+    store.set((state) => markUnwritten(state, tag));
+    savers.scheduleSaveOutbox();
+  }
+
+  function onDisconnect(): void {
+    historyChecks.clear();
+    // Entries are queued again; a message that did not fit into the outbox has no second try.
+    const stranded = sendLedger.abandon().filter((tag) => !findEntry(store.get(), tag));
+    const fail = (state: AppState, tag: SendTag) => markWaitingLine(state, tag, "error");
+    if (stranded.length > 0) store.set((state) => stranded.reduce(fail, state));
+  }
+
+  async function mergeWorkerCopy(userId: string): Promise<void> {
+    // The drain does not wait for the worker, so some of these may be gone by the time it answers.
+    const heldIds = new Set(listOutbox(store.get().outbox).map(({ localId }) => localId));
+    const copy = await requestOutboxFromServiceWorker(userId);
+    if (store.get().selfId !== userId) return;
+    if (copy) {
+      savers.adoptOutbox();
+      store.set((state) => mergeWorkerOutbox(state, copy, (id) => heldIds.has(id) || sendLedger.wasAnswered(id)));
+      savers.scheduleSaveOutbox();
+    }
+    setServiceWorkerOutboxUser(userId);
+    void postWorkerCopy(userId, store.get(), reportIncident);
+  }
+
+  async function syncFromServiceWorker(userId: string): Promise<void> {
+    if (mergingUserId === userId) return;
+    if (needsOutboxReconcile(store.get(), userId)) {
+      mergingUserId = userId;
+      await mergeWorkerCopy(userId);
+      if (mergingUserId === userId) mergingUserId = null;
+    }
+    drainOutbox();
+  }
+
+  return { drainOutbox, sendNow, syncFromServiceWorker, onSendWritten, onSendFailed, onDisconnect };
+}
+
+export type OutboxFeature = ReturnType<typeof createOutboxFeature>;

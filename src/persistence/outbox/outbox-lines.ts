@@ -1,0 +1,135 @@
+/** A waiting message lives twice, as an outbox entry and as a line of its chat. These reducers keep the two in step. */
+import type { AppState } from "../../core/model/app-state";
+import type { OutboxEntry } from "../../core/model/composer";
+import type { SendTag } from "../../core/model/frames/gateway-message";
+import type { ChatMessage, MessageStatus } from "../../core/model/message";
+import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
+import { removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
+import type { OutboxRefs } from "./outbox-refs";
+
+const MARK_RANKS: Partial<Record<MessageStatus, number>> = { sent: 1, delivered: 2, read: 3 };
+
+/** A delivery mark never goes back. */
+export function withMark(line: ChatMessage, status: MessageStatus): ChatMessage {
+  const rankOf = (mark: MessageStatus = "sending") => MARK_RANKS[mark] ?? 0;
+  return line.status === status || rankOf(line.status) > rankOf(status) ? line : { ...line, status };
+}
+
+/** An `update` that gives no line removes it. The state stays the same object when no line changes. */
+export function updateOwnLines(
+  state: AppState,
+  key: string,
+  matches: (line: ChatMessage) => boolean,
+  update: (line: ChatMessage) => ChatMessage | null,
+): AppState {
+  const lines = state.conversations[key] ?? [];
+  const updated = lines.map((line) => (line.kind === "out" && matches(line) ? update(line) : line));
+  if (updated.every((line, index) => line === lines[index])) return state;
+  return { ...state, conversations: { ...state.conversations, [key]: updated.filter((line) => line !== null) } };
+}
+
+export function findEntry(state: AppState, { chatKey, localId }: SendTag): OutboxEntry | undefined {
+  return state.outbox[chatKey]?.find((entry) => entry.localId === localId);
+}
+
+export function findLine(state: AppState, { chatKey, localId }: SendTag): ChatMessage | undefined {
+  return state.conversations[chatKey]?.findLast((line) => line.localId === localId);
+}
+
+/** Touches the line only while the server has not accepted it. */
+export function updateWaitingLine(state: AppState, tag: SendTag, update: (line: ChatMessage) => ChatMessage | null) {
+  return updateOwnLines(state, tag.chatKey, (line) => line.localId === tag.localId && !line.id, update);
+}
+
+export function markWaitingLine(state: AppState, tag: SendTag, status: MessageStatus): AppState {
+  return updateWaitingLine(state, tag, (line) => withMark(line, status));
+}
+
+function updateEntry(state: AppState, tag: SendTag, update: (entry: OutboxEntry) => OutboxEntry): AppState {
+  return applyOutboxLocal(state, updateOutboxEntry(state.outbox, tag.chatKey, tag.localId, update));
+}
+
+export function markWritten(state: AppState, tag: SendTag, lastAttemptAt: number): AppState {
+  return updateEntry(markWaitingLine(state, tag, "sending"), tag, (entry) => ({
+    ...entry,
+    status: "sending",
+    attempts: (entry.attempts ?? 0) + 1,
+    lastAttemptAt,
+  }));
+}
+
+/** Takes back an attempt that never reached the socket. A message without an entry cannot be tried again. */
+export function markUnwritten(state: AppState, tag: SendTag): AppState {
+  const marked = markWaitingLine(state, tag, findEntry(state, tag) ? "queued" : "error");
+  return updateEntry(marked, tag, (entry) => ({ ...entry, status: "queued", attempts: (entry.attempts ?? 1) - 1 }));
+}
+
+/** The message stops waiting for its time or its peer. */
+export function releaseHold(state: AppState, tag: SendTag): AppState {
+  const released = updateWaitingLine(state, tag, ({ whenOnline: _, scheduleAt: __, ...line }) => line);
+  return updateEntry(released, tag, ({ whenOnline: _, scheduleAt: __, ...entry }) => entry);
+}
+
+function withoutEntry(state: AppState, { chatKey, localId }: SendTag): AppState {
+  return applyOutboxFromSource(state, removeOutboxEntry(state.outbox, chatKey, localId));
+}
+
+/** The entry goes whether or not its line still exists. */
+export function settleAccepted(
+  state: AppState,
+  tag: SendTag,
+  { status, ...stored }: Pick<ChatMessage, "id" | "status"> & { ts?: number },
+): AppState {
+  const line = findLine(state, tag);
+  if (!line || line.id) return withoutEntry(state, tag);
+  // The server's own copy may have come ahead of the answer.
+  const isCopy = ({ id, localId }: ChatMessage) => Boolean(id) && id === stored.id && !localId;
+  const copy = state.conversations[tag.chatKey]?.find(isCopy);
+  const accepted = { ...line, ...copy, ...stored };
+  const single = updateOwnLines(state, tag.chatKey, isCopy, () => null);
+  return withoutEntry(
+    updateWaitingLine(single, tag, () => (status ? withMark(accepted, status) : accepted)),
+    tag,
+  );
+}
+
+export function settleRefused(state: AppState, tag: SendTag): AppState {
+  return withoutEntry(markWaitingLine(state, tag, "error"), tag);
+}
+
+export function lineOfEntry(entry: OutboxEntry, from: string): ChatMessage {
+  const { localId, ts, text, to, room, whenOnline, scheduleAt } = entry;
+  return {
+    kind: "out",
+    id: null,
+    localId,
+    ts,
+    from,
+    text,
+    status: entry.status === "sending" ? "sending" : "queued",
+    ...(room ? { room } : { to }),
+    ...(whenOnline && { whenOnline }),
+    ...(scheduleAt && { scheduleAt }),
+  };
+}
+
+/** Appends a line for each of the entries that has none. */
+export function withLinesFor(state: AppState, outbox: AppState["outbox"], refs: OutboxRefs): AppState {
+  let { conversations } = state;
+  for (const [chatKey, entries] of Object.entries(outbox)) {
+    const added = entries
+      .filter(({ localId }) => !findLine(state, { chatKey, localId }))
+      .map((entry) => ({ ...lineOfEntry(entry, state.selfId ?? ""), ...refs[entry.localId] }));
+    if (added.length > 0) conversations = { ...conversations, [chatKey]: [...(conversations[chatKey] ?? []), ...added] };
+  }
+  return conversations === state.conversations ? state : { ...state, conversations };
+}
+
+/** Like `withLinesFor`, for entries of any age: a chat that gains a line is sorted again, its waiting lines last. */
+export function withRestoredLines(state: AppState, outbox: AppState["outbox"], refs: OutboxRefs): AppState {
+  const byIdOrTime = (a: ChatMessage, b: ChatMessage) => (a.id ?? a.ts) - (b.id ?? b.ts);
+  const chats = Object.entries(withLinesFor(state, outbox, refs).conversations).map(
+    ([key, lines]) => [key, lines === state.conversations[key] ? lines : lines.toSorted(byIdOrTime)] as const,
+  );
+  return { ...state, conversations: Object.fromEntries(chats) };
+}

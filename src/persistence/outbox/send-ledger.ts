@@ -1,0 +1,55 @@
+import type { SendTag } from "../../core/model/frames/gateway-message";
+
+interface Unanswered extends SendTag {
+  /** The newest server id that the chat held at the time of writing. */
+  newestId: number;
+}
+
+/**
+ * The messages on the socket, in the order they were written, whichever tab they came from. The server's
+ * answers carry no local id, so this order is all that ties an answer to its message. It is kept apart
+ * from the outbox, whose limits a large forward exceeds.
+ */
+export function createSendLedger() {
+  let unanswered: Unanswered[] = [];
+  const answeredLocalIds = new Set<string>();
+  const acceptedIds = new Set<number>();
+
+  const oldest = (chatKey?: string) => unanswered.find((send) => !chatKey || send.chatKey === chatKey);
+
+  function take(send: Unanswered | undefined): SendTag | undefined {
+    if (!send) return undefined;
+    unanswered = unanswered.filter((other) => other !== send);
+    answeredLocalIds.add(send.localId);
+    return send;
+  }
+
+  /**
+   * The message that got the server id. There is none when the frame only repeats an earlier answer,
+   * as it does once a message that waited on the server reaches its peer.
+   */
+  function takeAccepted(chatKey: string, id: number | null, isIdKnown: boolean): SendTag | undefined {
+    const send = oldest(chatKey);
+    if (id === null) return take(send);
+    const isRepeat = acceptedIds.has(id) || (isIdKnown && id <= (send?.newestId ?? 0));
+    acceptedIds.add(id);
+    return isRepeat ? undefined : take(send);
+  }
+
+  /** The socket is gone, and its answers with it. Gives the messages that were left without one. */
+  function abandon(): SendTag[] {
+    acceptedIds.clear();
+    return unanswered.splice(0);
+  }
+
+  return {
+    record: ({ localId, chatKey }: SendTag, newestId: number) => void unanswered.push({ localId, chatKey, newestId }),
+    takeAccepted,
+    takeRefused: (chatKey?: string) => take(oldest(chatKey)),
+    abandon,
+    isUnanswered: (localId: string) => unanswered.some((send) => send.localId === localId),
+    wasAnswered: (localId: string) => answeredLocalIds.has(localId),
+  };
+}
+
+export type SendLedger = ReturnType<typeof createSendLedger>;

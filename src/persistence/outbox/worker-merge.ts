@@ -1,0 +1,32 @@
+import type { ReportIncident } from "../../core/diagnostics/report-incident";
+import type { AppState } from "../../core/model/app-state";
+import { applyOutboxFromSource } from "../stores/delivery-state";
+import { findEntry, findLine, withRestoredLines } from "./outbox-lines";
+import { groupByChat, listOutbox, normalizeOutbox, type OutboxItem } from "./outbox-records";
+import { loadOutboxRefs } from "./outbox-refs";
+import { syncOutboxToServiceWorker } from "./worker-copy";
+
+const SYNC_INCIDENT = "delivery_outbox_worker_sync_failed";
+const SYNC_INCIDENT_SPACING_MS = 60_000;
+
+/** The worker's copy is always the older one, so it may only add messages that this page has never known. */
+export function mergeWorkerOutbox(state: AppState, copy: unknown, wasKnown: (localId: string) => boolean): AppState {
+  const held = listOutbox(state.outbox);
+  const isLost = (item: OutboxItem) => !wasKnown(item.localId) && !findEntry(state, item) && !findLine(state, item);
+  const added = listOutbox(normalizeOutbox(copy))
+    .filter(isLost)
+    .map((item): OutboxItem => ({ ...item, status: item.status === "sent" ? "sent" : "queued" }));
+
+  const withLines = withRestoredLines(state, groupByChat(added), loadOutboxRefs(state.selfId ?? ""));
+  return applyOutboxFromSource(withLines, groupByChat([...held, ...added]), { source: "cache" });
+}
+
+export async function postWorkerCopy(userId: string, state: AppState, reportIncident: ReportIncident): Promise<void> {
+  const { ok, status, pending, registered, error } = await syncOutboxToServiceWorker(userId, state.outbox);
+  if (ok || !pending) return;
+  reportIncident(
+    SYNC_INCIDENT,
+    { user_id: userId, status, registered, pending, reason: error ?? status },
+    { key: `${SYNC_INCIDENT}:${userId}:${status}`, dedupeMs: SYNC_INCIDENT_SPACING_MS },
+  );
+}

@@ -1,0 +1,99 @@
+import type { AppState } from "../../../core/model/app-state";
+import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-target";
+import type { SendTag } from "../../../core/model/frames/gateway-message";
+import type { ChatMessage, MessageStatus } from "../../../core/model/message";
+import { nowSeconds } from "../../../core/platform/clock";
+import { asNumber, asText } from "../../../core/readers";
+import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
+import { settleAccepted, settleRefused, updateOwnLines, withMark } from "../../../persistence/outbox/outbox-lines";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+
+/** The codes with which the server refuses a message. Any other code answers some other request. */
+const SEND_ERROR_TEXTS = new Map([
+  ["not_in_group", "Вы не участник этого чата (примите приглашение или попросите добавить вас)"],
+  ["group_post_forbidden", "В этом чате вам запрещено писать"],
+  ["board_post_forbidden", "На доске писать может только владелец"],
+  ["board_check_failed", "Не удалось проверить права на доску"],
+  ["group_check_failed", "Не удалось проверить доступ к чату"],
+  ["broadcast_disabled", "Рассылка всем отключена"],
+  ["message_too_long", "Слишком длинное сообщение"],
+  ["bad_text", "Некорректный текст сообщения"],
+  ["bad_recipient", "Некорректный получатель"],
+  ["rate_limited", "Слишком часто. Попробуйте позже"],
+]);
+
+function serverErrorText(code: string): string {
+  return SEND_ERROR_TEXTS.get(code) ?? (code || "ошибка");
+}
+
+export const acknowledgementHandlers = {
+  message_queued(frame, context) {
+    const to = asText(frame.to);
+    if (to) accept(context, dmKey(to), asNumber(frame.id), "queued");
+  },
+
+  message_delivered(frame, context) {
+    const room = asText(frame.room);
+    const to = asText(frame.to);
+    if (room) accept(context, roomKey(room), asNumber(frame.id), "delivered");
+    else if (to) accept(context, dmKey(to), asNumber(frame.id), "sent");
+  },
+
+  message_delivered_to_device(frame, { patch }) {
+    const to = asText(frame.to);
+    const id = asNumber(frame.id);
+    if (asText(frame.room) || !to || id === null) return;
+    patch((state) => markLines(state, dmKey(to), (line) => line.id === id, "delivered"));
+  },
+
+  message_read_ack(frame, { patch }) {
+    const peer = asText(frame.peer);
+    const bound = asNumber(frame.up_to_id) ?? Number.POSITIVE_INFINITY;
+    if (peer) patch((state) => markLines(state, dmKey(peer), ({ id }) => typeof id === "number" && id <= bound, "read"));
+  },
+
+  message_blocked(frame, { state, patch, sendLedger }) {
+    const to = asText(frame.to);
+    if (!to) return;
+    const refused = sendLedger.takeRefused(dmKey(to));
+    if (!state.selfId) return;
+    const reason = asText(frame.reason) || "blocked";
+    patch({ status: `Сообщение не отправлено: ${reason}` });
+    patch((current) => withSystemLine(refuse(current, refused), dmKey(to), `[blocked] ${reason}`));
+  },
+
+  error(frame, { state, patch, sendLedger }) {
+    const code = asText(frame.message ?? "error");
+    const text = serverErrorText(code);
+    // An error names no chat, so it can only be about the oldest message that still waits for its answer.
+    const refused = SEND_ERROR_TEXTS.has(code) ? sendLedger.takeRefused() : undefined;
+    patch({ status: `Ошибка: ${text}` });
+    if (!refused || !state.selfId) return;
+    patch((current) => withSystemLine(refuse(current, refused), refused.chatKey, `[ошибка] ${text}`));
+  },
+} satisfies FrameHandlers;
+
+function markLines(state: AppState, key: string, matches: (line: ChatMessage) => boolean, mark: MessageStatus) {
+  return updateOwnLines(state, key, matches, (line) => withMark(line, mark));
+}
+
+/** The server has stored a message, or says once more how far an earlier one has got. */
+function accept({ state, patch, sendLedger }: FrameContext, key: string, id: number | null, status: MessageStatus) {
+  const holder = id === null ? undefined : state.conversations[key]?.findLast((line) => line.id === id);
+  const localId = sendLedger.takeAccepted(key, id, holder !== undefined)?.localId ?? holder?.localId;
+  if (!state.selfId) return;
+  patch((current) => {
+    const settled = localId ? settleAccepted(current, { chatKey: key, localId }, { id, status }) : current;
+    return holder ? markLines(settled, key, (line) => line.id === id, status) : settled;
+  });
+}
+
+function refuse(state: AppState, refused: SendTag | undefined): AppState {
+  return refused ? settleRefused(state, refused) : state;
+}
+
+function withSystemLine(state: AppState, key: string, text: string): AppState {
+  const address = chatAddressForKey(key);
+  const recipient = address?.room ? { room: address.room } : { to: address?.peer };
+  return upsertConversationMessage(state, key, { kind: "sys", from: "", ...recipient, text, ts: nowSeconds(), id: null });
+}

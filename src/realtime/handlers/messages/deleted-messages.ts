@@ -1,0 +1,74 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { ChatMessage } from "../../../core/model/message";
+import { releaseObjectUrl } from "../../../core/platform/object-urls";
+import { withEntry, withoutEntry } from "../../../core/records";
+import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
+import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
+import { deleteCachedMessage } from "../../../persistence/message-cache/history-cache";
+import { applyFileTransfersFromSource } from "../../../persistence/stores/delivery-state";
+import type { FrameContext } from "../frame-handlers";
+
+type Ids = ReadonlySet<number | null | undefined>;
+
+function fileIdsOf(lines: readonly ChatMessage[]): string[] {
+  return lines.flatMap(({ attachment }) => (attachment?.kind === "file" && attachment.fileId) || []);
+}
+
+/** The files of the removed lines that no remaining line shows. */
+function orphanedFileIds(removed: readonly ChatMessage[], conversations: AppState["conversations"]): string[] {
+  const candidates = fileIdsOf(removed);
+  if (candidates.length === 0) return [];
+  const shown = new Set(Object.values(conversations).flatMap(fileIdsOf));
+  return [...new Set(candidates)].filter((fileId) => !shown.has(fileId));
+}
+
+function withoutPins(state: AppState, key: string, ids: Ids): AppState {
+  const pins = state.pinnedMessages[key] ?? [];
+  const kept = pins.filter((id) => !ids.has(id));
+  if (kept.length === pins.length) return state;
+  const active = kept.find((id) => id === state.pinnedMessageActive[key]) ?? kept[0];
+  return {
+    ...state,
+    pinnedMessages: withEntry(state.pinnedMessages, key, kept.length > 0 ? kept : undefined),
+    pinnedMessageActive: withEntry(state.pinnedMessageActive, key, active),
+  };
+}
+
+function withoutFiles(state: AppState, fileIds: readonly string[]): AppState {
+  const transfers = state.fileTransfers.filter(({ id }) => !id || !fileIds.includes(id));
+  const fileThumbs = fileIds.reduce(withoutEntry, state.fileThumbs);
+  return applyFileTransfersFromSource({ ...state, fileThumbs }, transfers);
+}
+
+function withoutEditOf(state: AppState, key: string, ids: Ids): AppState {
+  const { editing } = state;
+  return editing?.key === key && ids.has(editing.id) ? { ...state, editing: null, input: editing.prevDraft } : state;
+}
+
+/** Takes messages that the server has deleted out of the state and the caches, with whatever only they held. */
+export function removeDeletedMessages(
+  { state: { selfId, fileThumbs }, patch }: Pick<FrameContext, "state" | "patch">,
+  key: string,
+  deletedIds: Iterable<number>,
+): void {
+  const ids = new Set(deletedIds);
+  if (!selfId || ids.size === 0) return;
+  const isDeleted = ({ id }: ChatMessage) => typeof id === "number" && ids.has(id);
+  let orphans: string[] = [];
+
+  patch((state) => {
+    const lines = state.conversations[key] ?? [];
+    const removed = lines.filter(isDeleted);
+    if (removed.length === 0) return state;
+    const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
+    orphans = orphanedFileIds(removed, conversations);
+    return withoutEditOf(withoutFiles(withoutPins({ ...state, conversations }, key, ids), orphans), key, ids);
+  });
+
+  for (const id of ids) void deleteCachedMessage(selfId, id);
+  for (const fileId of orphans) {
+    releaseObjectUrl(fileThumbs[fileId]?.url);
+    void deleteCachedFileBlob(selfId, fileId);
+    void deleteCachedFileBlob(selfId, thumbCacheId(fileId));
+  }
+}

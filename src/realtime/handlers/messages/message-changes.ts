@@ -1,0 +1,74 @@
+import { conversationKey, dmKey, roomKey } from "../../../core/model/chat-target";
+import type { ChatMessage } from "../../../core/model/message";
+import { asNumber, asPositiveInteger, asRawText, asText, isRecord } from "../../../core/readers";
+import { updateCachedMessage } from "../../../persistence/message-cache/history-cache";
+import { findMessageIndexById } from "../../../persistence/messages/message-ids";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { removeDeletedMessages } from "./deleted-messages";
+import { chatKeyOfEvent, normalizeReactions } from "./wire-message";
+
+const reasonText = (reason: unknown) => asText(reason) || "ошибка";
+
+export const messageChangeHandlers = {
+  message_edited(frame, context) {
+    const { state, patch } = context;
+    if (frame.ok === false) return patch({ status: `Не удалось изменить сообщение: ${reasonText(frame.reason)}` });
+    const id = asPositiveInteger(frame.id);
+    if (!id) return;
+
+    const editedTs = asNumber(frame.edited_ts);
+    const found = changeMessage(context, id, [chatKeyOfEvent(frame, state.selfId)], (line) => ({
+      ...line,
+      text: asRawText(frame.text),
+      edited: true,
+      ...(editedTs && { edited_ts: editedTs }),
+    }));
+    patch({ status: found ? "Сообщение изменено" : "Сообщение изменено (обновится после синхронизации)" });
+  },
+
+  message_deleted(frame, context) {
+    const { state, patch } = context;
+    if (frame.ok === false) return patch({ status: `Не удалось удалить сообщение: ${reasonText(frame.reason)}` });
+    const id = asPositiveInteger(frame.id);
+    if (!id) return;
+
+    removeDeletedMessages(context, chatKeyOfEvent(frame, state.selfId), [id]);
+    patch({ status: "Сообщение удалено" });
+  },
+
+  reaction_update(frame, context) {
+    const id = asPositiveInteger(frame.id);
+    if (!id || !isRecord(frame.counts)) return;
+
+    const isOwn = asText(frame.user) === context.state.selfId;
+    changeMessage(context, id, [roomKey(asText(frame.room)), dmKey(asText(frame.peer))], (message) => {
+      const { reactions: former, ...line } = message;
+      const reactions = normalizeReactions({ counts: frame.counts, mine: isOwn ? frame.emoji : former?.mine });
+      return reactions ? { ...line, reactions } : line;
+    });
+  },
+} satisfies FrameHandlers;
+
+/**
+ * Changes the message in memory, looking in the likely chats first, and answers whether it was there.
+ * The cached copy changes in any case: older pages are read from the cache and never asked for again.
+ */
+function changeMessage(
+  { state, patch }: FrameContext,
+  id: number,
+  likelyKeys: string[],
+  change: (line: ChatMessage) => ChatMessage,
+): boolean {
+  const { selfId, selected, conversations } = state;
+  if (selfId) void updateCachedMessage(selfId, id, change);
+
+  for (const key of [...likelyKeys, ...(selected ? [conversationKey(selected)] : []), ...Object.keys(conversations)]) {
+    const lines = conversations[key] ?? [];
+    const index = findMessageIndexById(lines, id);
+    const line = lines[index];
+    if (!line) continue;
+    patch({ conversations: { ...conversations, [key]: lines.with(index, change(line)) } });
+    return true;
+  }
+  return false;
+}
