@@ -1,4 +1,7 @@
+import { setReloadFlush } from "../core/platform/updates/reload";
 import { installEditingInputRestore } from "../features/composer/editing-input-restore";
+import { installHistoryCacheAutosave, installPresenceTickAndFlush } from "../persistence/local-state/page-lifecycle";
+import { applyRestartState, saveRestartState } from "../persistence/local-state/restart-state";
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
@@ -14,11 +17,20 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   const chat = { renderChat: unwired("renderChat"), hideChat: unwired("hideChat") };
   const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app), chat, redraw });
 
-  unwired("applyRestartState, setReloadFlush")();
+  applyRestartState(store, features.composerInput.setComposerText);
+  setReloadFlush(() => {
+    features.savers.flushAll();
+    saveRestartState(store.get());
+  });
+  installPresenceTickAndFlush(store, features.savers.flushAll);
   installStoreSyncWatchers(app);
   installEditingInputRestore({ store, setComposerText: features.composerInput.setComposerText });
   installStoreRenderLoop(app, renderApp);
-  unwired("installHistoryCacheAutosave")();
+  installHistoryCacheAutosave({
+    store,
+    isHistoryCacheLoadedFor: features.userLocalStateHydrationFeature.isLoadedFor,
+    scheduleSaveHistoryCache: features.savers.scheduleSaveHistoryCache,
+  });
   redraw();
 
   unwired("navigation loader's startDeferredBoot")();

@@ -7,6 +7,7 @@ import type { ComposerInputStateFeature } from "../features/composer/composer-in
 import type { EditingFeature } from "../features/composer/editing";
 import type { ForwardActions } from "../features/composer/send/forward-actions";
 import type { ScheduleSubmitFeature } from "../features/composer/send/schedule-submit";
+import type { SendChatFeature } from "../features/composer/send/send-chat";
 import type { ComposerSendMenuFeature } from "../features/composer/send/send-menu";
 import type { ChatTargetSelectionFeature } from "../features/navigation/chat-target-selection";
 import type { CloseModalFeature } from "../features/navigation/close-modal";
@@ -24,6 +25,10 @@ import type { RoomCreateSubmitFeature } from "../features/rooms/submits/room-cre
 import type { RoomMembersSubmitFeature } from "../features/rooms/submits/room-members";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
+import type { UserLocalStateHydrationFeature } from "../persistence/local-state/hydration";
+import type { Savers } from "../persistence/local-state/savers";
+import type { OutboxFeature } from "../persistence/outbox/outbox-feature";
+import type { SendLedger } from "../persistence/outbox/send-ledger";
 import type { ReadReceiptsFeature } from "../persistence/read-marks/read-receipts";
 import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
@@ -50,6 +55,10 @@ export interface Features {
   // History, the outbox and local state
   historyFeature: HistoryFeature;
   readReceiptsFeature: ReadReceiptsFeature;
+  outboxFeature: OutboxFeature;
+  sendLedger: SendLedger;
+  savers: Savers;
+  userLocalStateHydrationFeature: UserLocalStateHydrationFeature;
   avatarFeature: AvatarFeature;
 
   // Files
@@ -67,6 +76,7 @@ export interface Features {
 
   // The composer
   composerInput: ComposerInputStateFeature;
+  sendChatFeature: SendChatFeature;
   composerFocus: ComposerFocus;
   editingFeature: EditingFeature;
   composerHelperDraftFeature: ComposerHelperDraftFeature;

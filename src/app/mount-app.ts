@@ -10,6 +10,7 @@ import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
 import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
+import { wireLocalState } from "./wiring/local-state";
 import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
 import { wireRooms } from "./wiring/rooms";
@@ -21,6 +22,7 @@ export function mountApp(root: HTMLElement): void {
   const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
 
   wirePage(app);
+  wireLocalState(app);
   wireHistory(app);
   wireConnection(app);
   wireInstalledApp(app);

@@ -69,7 +69,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
 
   store.subscribe(() => {
     // Each of the three early exits follows a write whose own pass has already drawn the screen.
-    if (unwired("maybeHydrateLocalState", false)()) return;
+    if (app.features.userLocalStateHydrationFeature.maybeHydrateLocalState()) return;
 
     if (unwired("maybeSyncChatSearchState", false)()) return;
     const state = store.get();

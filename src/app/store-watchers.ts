@@ -8,10 +8,10 @@ import { unwired } from "./unwired";
 
 type Watcher = (state: AppState) => void;
 
-function watchPinnedMessages(_app: AppContext): Watcher {
+function watchPinnedMessages({ features }: AppContext): Watcher {
   const changed = createChangeDetector();
   return ({ pinnedMessages, authed, selfId }) => {
-    if (changed(pinnedMessages) && authed && selfId) unwired("scheduleSavePinnedMessages")();
+    if (changed(pinnedMessages) && authed && selfId) features.savers.scheduleSavePinnedMessages();
   };
 }
 
@@ -35,13 +35,13 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
   };
 }
 
-function watchContactsComingOnline(_app: AppContext): Watcher {
+function watchContactsComingOnline({ features }: AppContext): Watcher {
   const fingerprint = memoizeLast(onlineFingerprint);
   const changed = createChangeDetector();
   return (state) => {
     // The fingerprint walks every contact, so it is taken only while a message waits for one of them.
     if (!changed(hasWhenOnlineOutbox(state.outbox) && fingerprint(state.friends))) return;
-    if (hasWhenOnlineOutbox(state.outbox) && canDrainOutbox(state)) unwired("outboxFeature.drainOutbox")();
+    if (hasWhenOnlineOutbox(state.outbox) && canDrainOutbox(state)) features.outboxFeature.drainOutbox();
   };
 }
 

@@ -8,6 +8,7 @@ import { createIosInputLock } from "../../features/composer/ios-input-lock";
 import { createForwardActions } from "../../features/composer/send/forward-actions";
 import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
 import { createSendButtonMenuFeature } from "../../features/composer/send/send-button-menu";
+import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
 import type { AppContext } from "../app-context";
 import { unwired } from "../unwired";
@@ -15,13 +16,14 @@ import { unwired } from "../unwired";
 /** The composer: its text, its keys and buttons, and the other ways of sending what it holds. */
 export function wireComposer(app: AppContext): void {
   wireText(app);
+  wireSending(app);
   wireSendVariants(app);
   wireControls(app);
 }
 
-function wireText({ store, layout, provide, markUserActivity }: AppContext): void {
+function wireText({ store, layout, features, provide, markUserActivity }: AppContext): void {
   const { input, inputWrap } = layout;
-  const scheduleSaveDrafts = unwired("scheduleSaveDrafts");
+  const scheduleSaveDrafts = features.savers.scheduleSaveDrafts;
   const composerInput = createComposerInputStateFeature({
     store,
     input,
@@ -38,18 +40,35 @@ function wireText({ store, layout, provide, markUserActivity }: AppContext): voi
   provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store, markUserActivity }));
 }
 
+function wireSending({ store, send, features, provide }: AppContext): void {
+  provide(
+    "sendChatFeature",
+    createSendChatFeature({
+      store,
+      send,
+      getComposerText: features.composerInput.getComposerText,
+      setComposerText: features.composerInput.setComposerText,
+      focusComposer: features.composerFocus.scheduleFocusComposer,
+      markChatAutoScroll: features.historyFeature.markChatAutoScroll,
+      flushSaveOutbox: features.savers.flushSaveOutbox,
+      scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
+      drainOutbox: features.outboxFeature.drainOutbox,
+    }),
+  );
+}
+
 function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
   const { getComposerText } = features.composerInput;
   provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerText, markUserActivity }));
 
   const { closeModal } = features.closeModalFeature;
-  const dialog = { store, showToast, closeModal, sendChat: unwired("sendChat", false) };
+  const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };
   provide(
     "scheduleSubmitFeature",
     createScheduleSubmitFeature({
       ...dialog,
-      scheduleSaveOutbox: unwired("scheduleSaveOutbox"),
-      drainOutbox: unwired("outboxFeature.drainOutbox"),
+      scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
+      drainOutbox: features.outboxFeature.drainOutbox,
     }),
   );
   provide(
@@ -64,7 +83,7 @@ function wireSendVariants({ store, features, provide, showToast, markUserActivit
 }
 
 function wireControls({ store, layout, features }: AppContext): void {
-  const sendChat = unwired("sendChat", false);
+  const sendChat = features.sendChatFeature.sendChat;
   const { cancelEditing } = features.editingFeature;
   const { clearComposerHelper, openComposerHelperMenu } = features.composerHelperDraftFeature;
 

@@ -3,6 +3,7 @@ import { getGatewayUrl } from "../../core/platform/network/endpoints";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
+import { createReadMarkSpacing } from "../../realtime/handlers/messages/new-message";
 import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
 import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
 import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
@@ -27,7 +28,12 @@ export function wireConnection(app: AppContext): void {
 }
 
 function buildGateway({ store, send, features }: AppContext) {
-  const services: FrameServices = { send, resetAccount: features.logoutFeature.resetAccount };
+  const services: FrameServices = {
+    send,
+    resetAccount: features.logoutFeature.resetAccount,
+    sendLedger: features.sendLedger,
+    lastReadRaisedAt: createReadMarkSpacing(),
+  };
 
   function onAuthed(): void {
     const state = store.get();
@@ -37,7 +43,7 @@ function buildGateway({ store, send, features }: AppContext) {
     const catchUp = { force: true, deltaLimit: SIGN_IN_DELTA_LIMIT, prefetchBefore: true };
     if (target) features.historyFeature.requestHistory(target, catchUp);
 
-    unwired("outboxFeature.drainOutbox")();
+    features.outboxFeature.drainOutbox();
   }
 
   function onDisconnected(): void {
@@ -45,7 +51,7 @@ function buildGateway({ store, send, features }: AppContext) {
 
     features.historyFeature.onDisconnect();
 
-    unwired("empty the order of written sends")();
+    features.outboxFeature.onDisconnect();
   }
 
   return createGatewayConnection({
@@ -70,9 +76,9 @@ function buildGateway({ store, send, features }: AppContext) {
     handleFileUploadMessage: unwired("fileUploadsFeature.handleMessage", false),
     handleFileMessage: unwired("handleFileMessage", false),
 
-    scheduleSaveOutbox: unwired("scheduleSaveOutbox"),
-    onSendWritten: unwired("append to the order of written sends"),
-    onSendFailed: unwired("requeue the outbox entry of a send that the leader could not write"),
+    scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
+    onSendWritten: features.outboxFeature.onSendWritten,
+    onSendFailed: features.outboxFeature.onSendFailed,
   }).gateway;
 }
 
@@ -82,21 +88,14 @@ function buildLogout({ store, send, features }: AppContext) {
     send,
     announceLogout: features.gateway.announceLogout,
     reconnectGateway: features.gateway.connect,
-    saves: {
-      flushSaveDrafts: unwired("flushSaveDrafts"),
-      flushSavePinnedMessages: unwired("flushSavePinnedMessages"),
-      flushSaveOutbox: unwired("flushSaveOutbox"),
-      flushSaveFileTransfers: unwired("flushSaveFileTransfers"),
-      flushHistoryCache: unwired("flushHistoryCache"),
-    },
+    saves: { flushAll: features.savers.flushAll },
     resets: {
       clearToast: features.toastFeature.clearToast,
       resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
 
+      onOutboxLogout: features.outboxFeature.onLogout,
       onHistoryLogout: features.historyFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
-
-      clearWrittenSends: unwired("empty the order of written sends"),
 
       onPwaPushLogout: features.pwaFeatures.onLogout,
 
@@ -107,7 +106,7 @@ function buildLogout({ store, send, features }: AppContext) {
       resetPreviewWarmup: unwired("previewAutoFetchFeature.resetPreviewWarmup"),
     },
     lateResets: {
-      resetLoadedForUser: unwired("userLocalStateHydrationFeature.resetLoadedForUser"),
+      resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,
 
       clearBoardScheduleTimer: unwired("boardPostFeature.clearBoardScheduleTimer"),
 

@@ -8,7 +8,7 @@ export function wireInstalledApp({ store, layout, features, provide, send, showT
     store,
     input: layout.input,
     setComposerText: features.composerInput.setComposerText,
-    scheduleSaveDrafts: unwired("scheduleSaveDrafts"),
+    scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     showToast,
     canSendFiles: unwired("canSendFiles: true once the uploads feature exists", false),
     sendFile: unwired("fileUploads.sendFile", false),

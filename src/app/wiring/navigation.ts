@@ -60,7 +60,7 @@ function wirePagesAndChats(app: AppContext): void {
       requestHistory: features.historyFeature.requestHistory,
       maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
 
-      scheduleSaveDrafts: unwired("scheduleSaveDrafts"),
+      scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     }),
   );
 

@@ -41,7 +41,10 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
     if (!before.authed || !userId || userId === loadedUserId) return false;
     loadedUserId = userId;
 
-    const restored = [withLists, withFolders, withTransfers, withHistory].reduce((next, add) => add(next, userId), before);
+    const restored = [withLists, withFolders, withTransfers, withHistory].reduce(
+      (next, add) => add(next, userId),
+      before,
+    );
     const hydrated = withDrafts(withOutbox(restored, userId, loadOutbox(userId)), loadDrafts(userId));
     store.set(() => hydrated);
 

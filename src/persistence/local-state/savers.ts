@@ -31,7 +31,7 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
 
   function createSaver(delayMs: number, write: UserTask) {
     const debouncer = createDebouncer(forLoadedUser(write), delayMs);
-    return { schedule: () => debouncer.schedule(), flush: debouncer.runNow };
+    return { schedule: () => debouncer.schedule(), flush: debouncer.runNow, flushPending: debouncer.flush };
   }
 
   const drafts = createSaver(SMALL_SLICE_DELAY_MS, sharedDrafts.save);
@@ -48,15 +48,11 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
   );
   const history = createSaver(LARGE_SLICE_DELAY_MS, saveHistoryCacheForUser);
 
-  function flushRuntimeDelivery(): void {
-    for (const saver of [drafts, outbox, fileTransfers]) saver.flush();
-  }
-
   /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
   function flushAll(): void {
-    history.flush();
-    pinnedMessages.flush();
-    flushRuntimeDelivery();
+    for (const saver of [history, drafts, outbox, fileTransfers]) saver.flush();
+    // Only after a change: an idle tab would write its old pins over those of another.
+    pinnedMessages.flushPending();
   }
 
   return {
@@ -66,8 +62,6 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
     scheduleSaveFileTransfers: fileTransfers.schedule,
     scheduleSaveHistoryCache: history.schedule,
     flushSaveOutbox: outbox.flush,
-    flushHistoryCache: history.flush,
-    flushRuntimeDelivery,
     flushAll,
     // What other tabs have stored meanwhile.
     adoptOutbox: forLoadedUser(sharedOutbox.adopt),

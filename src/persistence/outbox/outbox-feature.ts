@@ -114,6 +114,13 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     if (stranded.length > 0) store.set((state) => stranded.reduce(fail, state));
   }
 
+  /** The ledger stays: the socket outlives the session, and its answers are still to come. */
+  function onLogout(): void {
+    historyChecks.clear();
+    mergingUserId = null;
+    setServiceWorkerOutboxUser(null);
+  }
+
   async function mergeWorkerCopy(userId: string): Promise<void> {
     // The drain does not wait for the worker, so some of these may be gone by the time it answers.
     const heldIds = new Set(listOutbox(store.get().outbox).map(({ localId }) => localId));
@@ -138,7 +145,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     drainOutbox();
   }
 
-  return { drainOutbox, sendNow, syncFromServiceWorker, onSendWritten, onSendFailed, onDisconnect };
+  return { drainOutbox, sendNow, syncFromServiceWorker, onSendWritten, onSendFailed, onDisconnect, onLogout };
 }
 
 export type OutboxFeature = ReturnType<typeof createOutboxFeature>;

@@ -120,7 +120,8 @@ export function withLinesFor(state: AppState, outbox: AppState["outbox"], refs: 
     const added = entries
       .filter(({ localId }) => !findLine(state, { chatKey, localId }))
       .map((entry) => ({ ...lineOfEntry(entry, state.selfId ?? ""), ...refs[entry.localId] }));
-    if (added.length > 0) conversations = { ...conversations, [chatKey]: [...(conversations[chatKey] ?? []), ...added] };
+    if (added.length > 0)
+      conversations = { ...conversations, [chatKey]: [...(conversations[chatKey] ?? []), ...added] };
   }
   return conversations === state.conversations ? state : { ...state, conversations };
 }

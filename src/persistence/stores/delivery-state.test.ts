@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { signedInState } from "../../testing/app-store";
 import { BASE_TS, outboxEntry, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import { addOutboxEntry } from "../outbox/outbox-records";
-import { canDrainOutbox, canPersistDeliverySlice, needsOutboxReconcile, shouldMirrorOutbox } from "./delivery-guards";
-import { applyDraftsFromSource, applyOutboxFromSource, applyOutboxLocal } from "./delivery-state";
+import { canDrainOutbox, needsOutboxReconcile, shouldMirrorOutbox } from "./delivery-guards";
+import { applyOutboxFromSource, applyOutboxLocal } from "./delivery-state";
 
 const outbox = { [PEER_KEY]: [outboxEntry("a")] };
 const stamp = expect.any(Number);
@@ -25,13 +25,6 @@ test("a slice's status tells where it came from, and a local edit does not hide 
     lastServerAt: stamp,
   });
   expect(edited.deliverySync.drafts.loaded).toBe(false);
-});
-
-test("an empty slice may be saved only once it has been loaded, and nothing before sign-in", () => {
-  expect(canPersistDeliverySlice(signedInState(), "drafts")).toBe(false);
-  expect(canPersistDeliverySlice(applyDraftsFromSource(signedInState(), {}), "drafts")).toBe(true);
-  expect(canPersistDeliverySlice(signedInState({ outbox }), "outbox")).toBe(true);
-  expect(canPersistDeliverySlice(signedInState({ outbox, authed: false }), "outbox")).toBe(false);
 });
 
 test("only the owning tab drains, and only the own outbox is mirrored", () => {

@@ -27,7 +27,11 @@ export function setDraft(drafts: ByChat<string>, key: string, text: string): ByC
   return draft === null ? others : keepNewestDrafts({ ...others, [key]: draft });
 }
 
-export const { keyFor: draftsKey, load: loadDraftsForUser, save: saveDraftsForUser } = createFieldStore({
+export const {
+  keyFor: draftsKey,
+  load: loadDraftsForUser,
+  save: saveDraftsForUser,
+} = createFieldStore({
   name: "chat_drafts",
   version: 1,
   field: "drafts",

@@ -19,7 +19,8 @@ export interface InboundRoutes {
 }
 
 const SIGN_IN_TYPES = new Set(["auth_ok", "register_ok"]);
-const OUTBOX_TYPES = new Set(["message_delivered", "message_queued", "message_blocked", "error", "history_result"]);
+const ANSWER_TYPES = ["message_delivered", "message_queued", "message_blocked", "error"];
+const OUTBOX_TYPES = new Set([...ANSWER_TYPES, "history_result"]);
 const SIGNED_OUT_TYPES = new Set([
   ...SIGN_IN_TYPES,
   "auth_fail",
@@ -27,7 +28,8 @@ const SIGNED_OUT_TYPES = new Set([
   "welcome",
   "update_required",
   "session_replaced",
-  "error",
+  // Every tab counts off the answers, or it would take another tab's for its own after signing in.
+  ...ANSWER_TYPES,
 ]);
 
 /** Every tab routes every frame, so whatever answers a frame answers once per tab unless it checks `netLeader`. */

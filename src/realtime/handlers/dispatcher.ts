@@ -5,6 +5,9 @@ import { pushHandlers } from "./account/push-handlers";
 import { sessionsHandlers } from "./account/sessions-handlers";
 import { updateHandlers } from "./account/update-handlers";
 import type { FrameHandlers, FrameServices } from "./frame-handlers";
+import { acknowledgementHandlers } from "./messages/acknowledgements";
+import { messageChangeHandlers } from "./messages/message-changes";
+import { newMessageHandlers } from "./messages/new-message";
 import { avatarHandlers } from "./people/avatar-handlers";
 import { chatPrefsHandlers } from "./people/chat-prefs-handlers";
 import { contactRequestHandlers } from "./people/contact-request-handlers";
@@ -23,6 +26,10 @@ export const HANDLER_GROUPS: readonly FrameHandlers[] = [
   pushHandlers,
   sessionsHandlers,
   updateHandlers,
+  // Messages
+  newMessageHandlers,
+  messageChangeHandlers,
+  acknowledgementHandlers,
   // People
   avatarHandlers,
   chatPrefsHandlers,

@@ -1,12 +1,15 @@
 import type { AppState } from "../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import type { StateUpdate } from "../../core/store";
+import type { SendLedger } from "../../persistence/outbox/send-ledger";
 
 /** What the handlers need of the rest of the client. */
 export interface FrameServices {
   send: Send;
   /** Saves and then forgets everything of the signed-in user, as a logout does, but tells nobody. */
   resetAccount: () => void;
+  sendLedger: SendLedger;
+  lastReadRaisedAt: { pass: (chatKey: string) => boolean };
 }
 
 export interface FrameContext extends FrameServices {

@@ -49,7 +49,8 @@ export const acknowledgementHandlers = {
   message_read_ack(frame, { patch }) {
     const peer = asText(frame.peer);
     const bound = asNumber(frame.up_to_id) ?? Number.POSITIVE_INFINITY;
-    if (peer) patch((state) => markLines(state, dmKey(peer), ({ id }) => typeof id === "number" && id <= bound, "read"));
+    if (peer)
+      patch((state) => markLines(state, dmKey(peer), ({ id }) => typeof id === "number" && id <= bound, "read"));
   },
 
   message_blocked(frame, { state, patch, sendLedger }) {
@@ -95,5 +96,12 @@ function refuse(state: AppState, refused: SendTag | undefined): AppState {
 function withSystemLine(state: AppState, key: string, text: string): AppState {
   const address = chatAddressForKey(key);
   const recipient = address?.room ? { room: address.room } : { to: address?.peer };
-  return upsertConversationMessage(state, key, { kind: "sys", from: "", ...recipient, text, ts: nowSeconds(), id: null });
+  return upsertConversationMessage(state, key, {
+    kind: "sys",
+    from: "",
+    ...recipient,
+    text,
+    ts: nowSeconds(),
+    id: null,
+  });
 }

@@ -1,16 +1,19 @@
+import { createSpacing } from "../../../core/async/spacing";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage } from "../../../core/model/message";
 import { isSelectedDm, isSelectedRoom } from "../../../core/model/state/selected-chat";
-import { nowMs } from "../../../core/platform/clock";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
-import { saveLastReadForUser } from "../../../persistence/stores/last-read";
+import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import { peerDisplayName, playAlertSound, roomAlertTitle, showSystemNotification } from "../../notifier/alerts";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { chatKeyOfEvent, readWireMessage } from "./wire-message";
 
 const READ_MARK_SPACING_MS = 1200;
+
+/** In a burst of messages, a chat's read mark is stored only now and then. */
+export const createReadMarkSpacing = () => createSpacing(READ_MARK_SPACING_MS);
 
 export const newMessageHandlers = {
   message(frame, context) {
@@ -47,16 +50,13 @@ function sendReceipts(message: ChatMessage, key: string, context: FrameContext):
   if (!isSelectedDm(state, peer)) return;
 
   send({ type: "message_read", peer, ...(id && { up_to_id: id }) });
-  if (nowMs() - (lastReadRaisedAt.get(key) ?? 0) < READ_MARK_SPACING_MS) return;
-  lastReadRaisedAt.set(key, nowMs());
-  patch((current) => raiseReadMark(current, key, message));
+  if (lastReadRaisedAt.pass(key)) patch((current) => raiseReadMark(current, key, message));
 }
 
 function raiseReadMark(state: AppState, key: string, { id, ts }: ChatMessage): AppState {
-  const mark = state.lastRead[key] ?? {};
-  const raised = { ...(id && id > (mark.id ?? 0) && { id }), ...(ts > (mark.ts ?? 0) && { ts }) };
-  if (!state.selfId || Object.keys(raised).length === 0) return state;
-  const lastRead = { ...state.lastRead, [key]: { ...mark, ...raised } };
+  const mark = raisedMark(state.lastRead[key], id ?? 0, ts);
+  if (!state.selfId || !mark) return state;
+  const lastRead = { ...state.lastRead, [key]: mark };
   saveLastReadForUser(state.selfId, lastRead);
   return { ...state, lastRead };
 }

@@ -1,45 +1,32 @@
-import type { AppState } from "../../core/model/app-state";
-import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
-import { type EditingState, type HelperDraft, helperDraftToRef, type OutboxEntry } from "../../core/model/composer";
-import type { Send } from "../../core/model/frames/gateway-message";
-import { appMsgMaxLen, serverMessageId } from "../../core/model/message";
-import { SIGN_IN_FIRST, withAuthModal } from "../../core/model/state/dialogs";
-import { getSelectedTarget } from "../../core/model/state/selected-chat";
-import { nowMs, nowSeconds } from "../../core/platform/clock";
-import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
-import { getSessionToken } from "../../core/platform/identity/session-token";
-import { asPositiveInteger } from "../../core/readers";
-import { withoutEntry } from "../../core/records";
-import type { Store } from "../../core/store";
-import { upsertConversationMessage } from "../../persistence/messages/merge-messages";
-import { newLocalId } from "../../persistence/messages/message-ids";
-import { hasBacklog } from "../../persistence/outbox/drain-plan";
-import { sendFrameOf } from "../../persistence/outbox/outbox-feature";
-import { lineOfEntry } from "../../persistence/outbox/outbox-lines";
-import { addOutboxEntry } from "../../persistence/outbox/outbox-records";
-import { refsOf } from "../../persistence/outbox/outbox-refs";
-import { applyDraftsLocal, applyOutboxLocal } from "../../persistence/stores/delivery-state";
-import { signInModeFor } from "../../realtime/sign-in/signed-out-state";
-
-/** Whatever is left out comes from the composer and the open chat. */
-export interface SendChatOptions {
-  text?: string;
-  target?: ChatTarget;
-  /** Null means none, here and for `forwardDraft`. */
-  replyDraft?: HelperDraft | null;
-  forwardDraft?: HelperDraft | null;
-  mode?: "now" | "schedule" | "when_online";
-  /** Milliseconds since the epoch, for the mode "schedule". */
-  scheduleAt?: number;
-  silent?: boolean;
-  /** Leaves the composer's text, the chat's draft and the reply and forward drafts as they are. */
-  preserveComposer?: boolean;
-}
+import type { AppState } from "../../../core/model/app-state";
+import { conversationKey } from "../../../core/model/chat-target";
+import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
+import type { Send } from "../../../core/model/frames/gateway-message";
+import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
+import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { helperDraftToRef } from "../../../core/model/state/helper-draft";
+import { getSelectedTarget } from "../../../core/model/state/selected-chat";
+import { nowMs, nowSeconds } from "../../../core/platform/clock";
+import { isSessionResumeBlocked } from "../../../core/platform/identity/resume-block";
+import { getSessionToken } from "../../../core/platform/identity/session-token";
+import { asPositiveInteger } from "../../../core/readers";
+import { withoutEntry } from "../../../core/records";
+import type { Store } from "../../../core/store";
+import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
+import { newLocalId } from "../../../persistence/messages/message-ids";
+import { hasBacklog } from "../../../persistence/outbox/drain-plan";
+import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
+import { lineOfEntry } from "../../../persistence/outbox/outbox-lines";
+import { addOutboxEntry } from "../../../persistence/outbox/outbox-records";
+import { refsOf } from "../../../persistence/outbox/outbox-refs";
+import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
+import { signInModeFor } from "../../../realtime/sign-in/signed-out-state";
 
 interface SendChatDependencies {
   store: Store;
   send: Send;
-  input: HTMLTextAreaElement;
+  getComposerText: () => string;
+  focusComposer: () => void;
   setComposerText: (text: string) => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   flushSaveOutbox: () => void;
@@ -49,7 +36,7 @@ interface SendChatDependencies {
 
 /** The one road by which the user's text becomes a message. */
 export function createSendChatFeature(dependencies: SendChatDependencies) {
-  const { store, send, input, setComposerText, scheduleSaveDrafts } = dependencies;
+  const { store, send, getComposerText, setComposerText, focusComposer, scheduleSaveDrafts } = dependencies;
 
   function refuse(status: string): false {
     store.set({ status });
@@ -69,7 +56,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
 
   function resetComposer(text: string): void {
     setComposerText(text);
-    input.focus({ preventScroll: true });
+    focusComposer();
     scheduleSaveDrafts();
   }
 
@@ -92,7 +79,9 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       !mustWait &&
       before.conn === "connected" &&
       send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
-    const entry: OutboxEntry = written ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: nowMs() } : waiting;
+    const entry: OutboxEntry = written
+      ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: nowMs() }
+      : waiting;
 
     dependencies.markChatAutoScroll(chatKey, false);
     store.set((state) => ({
@@ -123,7 +112,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     const target = options.target ?? getSelectedTarget(state);
     const chatKey = target ? conversationKey(target) : "";
     const { reply, forward } = resolveHelperDrafts(state, chatKey, options);
-    const typed = (options.text ?? input.value).trimEnd();
+    const typed = (options.text ?? getComposerText()).trimEnd();
     const text = typed || forward?.text?.trimEnd() || forward?.preview.trimEnd();
     const scheduleAt = options.mode === "schedule" ? asPositiveInteger(options.scheduleAt) : null;
 
@@ -148,7 +137,11 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       attempts: 0,
       lastAttemptAt: 0,
     };
-    post(chatKey, entry, refsOf({ reply: helperDraftToRef(reply), forward: helperDraftToRef(forward) }));
+    post(
+      chatKey,
+      entry,
+      refsOf({ reply: reply && helperDraftToRef(reply), forward: forward && helperDraftToRef(forward) }),
+    );
     if (!options.preserveComposer) clearComposer(chatKey);
     return true;
   }
