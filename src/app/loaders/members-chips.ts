@@ -8,11 +8,11 @@ import {
 } from "../../core/dom/chips-field";
 import { splitMemberTokens } from "../../core/format/form-text";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import type { CreatePage } from "../../features/rooms/submits/member-tokens";
 import type { MemberField } from "../../screen/dialogs/member-chips/member-field";
 import { parseMemberToken, resolveMemberTokens } from "../../screen/dialogs/member-chips/member-tokens";
 import type { MembersChipsOptions } from "../../screen/dialogs/member-chips/members-chips";
 
-type CreatePage = Exclude<MemberScope, "members_add">;
 type FieldCommand = (field: MemberField) => void;
 
 function moveMembersEntryTokens(scope: MemberScope): void {
