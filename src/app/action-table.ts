@@ -1,10 +1,11 @@
 import type { AppActions } from "../core/model/app-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
 import type { AppContext } from "./app-context";
+import type { DeferredPageActions } from "./loaders/navigation-deferred";
 import { unwired } from "./unwired";
 
 /** Binds every callback of the screen to the feature that serves it. */
-export function buildAppActions({ store, features }: AppContext): AppActions {
+export function buildAppActions({ store, features }: AppContext, pageActions: DeferredPageActions): AppActions {
   return {
     onSelectTarget: features.chatTargetSelectionFeature.selectTarget,
     onSetPage: features.pageNavigationFeature.handleSetPage,
@@ -39,20 +40,20 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
 
     onSkinChange: features.skinsFeature.setSkin,
     onThemeChange: features.skinsFeature.setTheme,
-    onProfileDraftChange: unwired("onProfileDraftChange"),
-    onProfileSave: unwired("onProfileSave"),
-    onProfileRefresh: unwired("onProfileRefresh"),
+    onProfileDraftChange: pageActions.onProfileDraftChange,
+    onProfileSave: pageActions.onProfileSave,
+    onProfileRefresh: pageActions.onProfileRefresh,
     onProfileAvatarSelect: features.avatarFeature.setProfileAvatar,
     onProfileAvatarClear: features.avatarFeature.clearProfileAvatar,
-    onSessionsRefresh: unwired("onSessionsRefresh"),
-    onSessionsLogoutOthers: unwired("onSessionsLogoutOthers"),
-    onPushEnable: unwired("onPushEnable"),
-    onPushDisable: unwired("onPushDisable"),
-    onNotifyInAppEnable: unwired("onNotifyInAppEnable"),
-    onNotifyInAppDisable: unwired("onNotifyInAppDisable"),
-    onNotifySoundEnable: unwired("onNotifySoundEnable"),
-    onNotifySoundDisable: unwired("onNotifySoundDisable"),
-    onForcePwaUpdate: unwired("onForcePwaUpdate"),
+    onSessionsRefresh: pageActions.onSessionsRefresh,
+    onSessionsLogoutOthers: pageActions.onSessionsLogoutOthers,
+    onPushEnable: pageActions.onPushEnable,
+    onPushDisable: pageActions.onPushDisable,
+    onNotifyInAppEnable: pageActions.onNotifyInAppEnable,
+    onNotifyInAppDisable: pageActions.onNotifyInAppDisable,
+    onNotifySoundEnable: pageActions.onNotifySoundEnable,
+    onNotifySoundDisable: pageActions.onNotifySoundDisable,
+    onForcePwaUpdate: pageActions.onForcePwaUpdate,
 
     onOpenGroupCreate: features.modalOpenersFeature.openGroupCreateModal,
     onOpenBoardCreate: features.modalOpenersFeature.openBoardCreateModal,
@@ -69,7 +70,7 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
     onRoomLeave: features.roomModerationFeature.onRoomLeave,
     onRoomDisband: features.roomModerationFeature.onRoomDisband,
     onBlockToggle: features.roomModerationFeature.onBlockToggle,
-    onBoardPostPublish: unwired("onBoardPostPublish"),
+    onBoardPostPublish: features.boardPostFeature.publishBoardPost,
 
     onAuthRequest: features.authRequestsFeature.requestAuth,
     onAuthAccept: features.authRequestsFeature.acceptAuth,
@@ -98,11 +99,11 @@ export function buildAppActions({ store, features }: AppContext): AppActions {
     onFileViewerForward: features.forwardActions.forwardFromFileViewer,
     onFileViewerDelete: unwired("onFileViewerDelete"),
 
-    onSearchQueryChange: unwired("onSearchQueryChange"),
-    onSearchSubmit: unwired("onSearchSubmit"),
-    onSearchPinToggle: unwired("onSearchPinToggle"),
-    onSearchServerForward: unwired("onSearchServerForward"),
-    onSearchHistoryForward: unwired("onSearchHistoryForward"),
-    onSearchHistoryDelete: unwired("onSearchHistoryDelete"),
+    onSearchQueryChange: pageActions.onSearchQueryChange,
+    onSearchSubmit: pageActions.onSearchSubmit,
+    onSearchPinToggle: pageActions.onSearchPinToggle,
+    onSearchServerForward: pageActions.onSearchServerForward,
+    onSearchHistoryForward: pageActions.onSearchHistoryForward,
+    onSearchHistoryDelete: pageActions.onSearchHistoryDelete,
   };
 }

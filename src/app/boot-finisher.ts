@@ -5,6 +5,7 @@ import { applyRestartState, saveRestartState } from "../persistence/local-state/
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
+import { createNavigationDeferredLoader } from "./loaders/navigation-deferred";
 import { installStoreRenderLoop } from "./render-loop";
 import { fadeSplash } from "./splash";
 import { installStoreSyncWatchers } from "./store-watchers";
@@ -13,9 +14,10 @@ import { unwired } from "./unwired";
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */
 export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   const { store, layout, features } = app;
+  const deferred = createNavigationDeferredLoader(app);
   const redraw = () => renderApp(store.get());
   const chat = { renderChat: unwired("renderChat"), hideChat: unwired("hideChat") };
-  const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app), chat, redraw });
+  const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });
 
   applyRestartState(store, features.composerInput.setComposerText);
   setReloadFlush(() => {
@@ -33,7 +35,7 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   });
   redraw();
 
-  unwired("navigation loader's startDeferredBoot")();
+  deferred.startDeferredBoot();
   void features.skinsFeature.initSkins();
   features.gateway.connect();
   fadeSplash(root);

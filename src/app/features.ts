@@ -1,6 +1,8 @@
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
+import type { BoardPostFeature } from "../features/board-editor/board-post";
+import type { BoardEditorPreviewFeature } from "../features/board-editor/board-preview";
 import type { ComposerFocus } from "../features/composer/composer-focus";
 import type { ComposerHelperDraftFeature } from "../features/composer/composer-helper";
 import type { ComposerInputStateFeature } from "../features/composer/composer-input";
@@ -83,6 +85,8 @@ export interface Features {
   composerSendMenuFeature: ComposerSendMenuFeature;
   scheduleSubmitFeature: ScheduleSubmitFeature;
   forwardActions: ForwardActions;
+  boardEditorPreviewFeature: BoardEditorPreviewFeature;
+  boardPostFeature: BoardPostFeature;
 
   // Rooms, requests and calls
   modalOpenersFeature: ModalOpenersFeature;

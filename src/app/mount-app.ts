@@ -5,6 +5,7 @@ import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
+import { wireBoardEditor } from "./wiring/board-editor";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
@@ -32,6 +33,7 @@ export function mountApp(root: HTMLElement): void {
   wireComposer(app);
   wireDialogs(app);
   wireRooms(app);
+  wireBoardEditor(app);
 
   finishAppBoot(app, root);
   app.features.pwaFeatures.startDeferredBoot();

@@ -30,7 +30,7 @@ function wireText({ store, layout, features, provide, markUserActivity }: AppCon
     inputWrap,
     markUserActivity,
     scheduleSaveDrafts,
-    scheduleBoardEditorPreview: unwired("scheduleBoardEditorPreview"),
+    scheduleBoardEditorPreview: features.boardEditorPreviewFeature.scheduleBoardEditorPreview,
   });
   provide("composerInput", composerInput).bind();
   createIosInputLock({ input }).bind();

@@ -61,7 +61,10 @@ function buildGateway({ store, send, features }: AppContext) {
     onDisconnected,
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
     onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
-    dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
+    dispatchServerMessage: (frame) => {
+      handleServerMessage(frame, store, services);
+      if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
+    },
 
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
 
@@ -107,8 +110,6 @@ function buildLogout({ store, send, features }: AppContext) {
     },
     lateResets: {
       resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,
-
-      clearBoardScheduleTimer: unwired("boardPostFeature.clearBoardScheduleTimer"),
 
       resetInput: () => features.composerInput.setComposerText(""),
     },

@@ -1,4 +1,3 @@
-import { withAuthModal } from "../../core/model/state/dialogs";
 import { createChatTargetSelectionFeature } from "../../features/navigation/chat-target-selection";
 import { createCloseModalFeature } from "../../features/navigation/close-modal";
 import { createHeaderNavFeature } from "../../features/navigation/header-nav";
@@ -7,7 +6,7 @@ import {
   createOpenChatFromSearchFeature,
 } from "../../features/navigation/open-at-message";
 import { createPageNavigationFeature } from "../../features/navigation/page-navigation";
-import { signInModeFor } from "../../realtime/sign-in/signed-out-state";
+import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
 import type { AppContext } from "../app-context";
 import { unwired } from "../unwired";
 
@@ -94,7 +93,7 @@ function wireHeader(app: AppContext): void {
     onSetPageMain: () => features.pageNavigationFeature.setPage("main"),
     onClearSelectedTarget: features.chatTargetSelectionFeature.clearSelectedTarget,
     onToggleSidebar: () => setDrawerOpen(app, !isMobileSidebarOpen() && !isFloatingSidebarOpen()),
-    onAuthOpen: () => store.set((state) => withAuthModal(state, { mode: signInModeFor(state.authRememberedId) })),
+    onAuthOpen: () => store.set(withSignInOpened),
     onLogout: features.logoutFeature.logout,
 
     onOpenChatSearch: unwired("chatSearchUiFeature.openChatSearch"),

@@ -37,7 +37,11 @@ export function normalizeBoardSchedule(items: unknown, { nowMs = Date.now() } = 
     .sort((a, b) => a.scheduleAt - b.scheduleAt);
 }
 
-export const { load: loadBoardScheduleForUser, save: saveBoardScheduleForUser } = createFieldStore({
+export const {
+  keyFor: boardScheduleKeyFor,
+  load: loadBoardScheduleForUser,
+  save: saveBoardScheduleForUser,
+} = createFieldStore({
   name: "board_schedule",
   version: 1,
   field: "items",

@@ -1,3 +1,4 @@
+import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
 import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger, asText } from "../../core/readers";
@@ -39,6 +40,23 @@ export function togglePinnedMessage(pinned: PinnedMessages, key: string, id: num
   const ids = pinned[key] ?? [];
   const toggled = ids.includes(id) ? ids.filter((listed) => listed !== id) : readPinnedIds([id, ...ids]);
   return withEntry(pinned, key, toggled.length > 0 ? toggled : undefined);
+}
+
+/** Unpins deleted messages. If the bar showed one of them, it moves to the first pin that is left. */
+export function withoutPinnedIds(state: AppState, key: string, ids: readonly number[]): AppState {
+  const before = state.pinnedMessages[key] ?? [];
+  const kept = before.filter((id) => !ids.includes(id));
+  if (kept.length === before.length) return state;
+  const active = state.pinnedMessageActive[key];
+  return {
+    ...state,
+    pinnedMessages: withEntry(state.pinnedMessages, key, kept.length > 0 ? kept : undefined),
+    pinnedMessageActive: withEntry(
+      state.pinnedMessageActive,
+      key,
+      active && (kept.includes(active) ? active : kept[0]),
+    ),
+  };
 }
 
 /** In each chat the incoming pins come first. */

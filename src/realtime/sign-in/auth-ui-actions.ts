@@ -6,7 +6,7 @@ import { buildAndroidApkUrl } from "../../core/platform/shells/android-apk";
 import { isAndroidShell } from "../../core/platform/shells/native-shell";
 import type { Store } from "../../core/store";
 import type { AuthFeature } from "./auth-feature";
-import { signInModeFor } from "./signed-out-state";
+import { withSignInOpened } from "./signed-out-state";
 
 interface AuthUiOptions {
   store: Store;
@@ -40,7 +40,7 @@ export function createAuthUiActions({
   }
 
   return {
-    onAuthOpen: () => store.set((state) => withAuthModal(state, { mode: signInModeFor(state.authRememberedId) })),
+    onAuthOpen: () => store.set(withSignInOpened),
     onAuthModeChange: (mode) => store.set((state) => withAuthModal(state, { mode })),
     onAuthUseDifferentAccount,
     onAuthLogin: authFeature.authLoginFromDom,

@@ -1,5 +1,6 @@
 import type { AppState, AuthMode } from "../../core/model/app-state";
 import { createBlankState } from "../../core/model/state/blank-state";
+import { withAuthModal } from "../../core/model/state/dialogs";
 import { resetNavigation } from "../../core/model/state/navigation";
 import { resetSidebarState } from "../../core/model/state/sidebar";
 import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
@@ -43,4 +44,9 @@ export function withUserLoggedOut(state: AppState): AppState {
     authRememberedId: rememberedId,
     status: "Вы вышли из аккаунта. Можно быстро вернуться или выбрать другой аккаунт.",
   };
+}
+
+/** The sign-in page as a button or a key opens it. */
+export function withSignInOpened(state: AppState): AppState {
+  return withAuthModal(state, { mode: signInModeFor(state.authRememberedId) });
 }

@@ -1,11 +1,11 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { readFieldValue } from "../../../core/dom/form-fields";
+import { fieldValue } from "../../../core/dom/field-value";
 import { formatRefPreview } from "../../../core/format/message-preview";
+import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import type { ChatMessage } from "../../../core/model/message";
-import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
 import { uniqueBy } from "../../../persistence/stores/stored-keys";
@@ -50,11 +50,7 @@ export function createForwardActions(options: ForwardOptions) {
 
   function openForwardModal(drafts: HelperDraft[]): void {
     const [forwardDraft] = drafts;
-    if (store.get().modal || !forwardDraft || refuseWhileEditing()) return;
-    if (!store.get().authed) {
-      store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
-      return;
-    }
+    if (store.get().modal || !forwardDraft || refuseWhileEditing() || !requireSignedIn(store)) return;
     prepareMembersChips();
     const several = drafts.length > 1 && { forwardDrafts: drafts };
     store.set({ modal: { kind: "forward_select", forwardDraft, ...several }, replyDraft: null, forwardDraft: null });
@@ -77,7 +73,7 @@ export function createForwardActions(options: ForwardOptions) {
   function sendForwardToTargets(targets: ChatTarget[]): void {
     const { modal } = store.get();
     if (modal?.kind !== "forward_select") return;
-    const comment = readFieldValue("forward-comment").replace(/\r\n?/g, "\n").trim();
+    const comment = fieldValue("forward-comment").replace(/\r\n?/g, "\n").trim();
     const drafts = (modal.forwardDrafts ?? [modal.forwardDraft]).map(applyPrivacyChoices);
     const messages = [
       ...(comment ? [{ text: comment, forwardDraft: null }] : []),

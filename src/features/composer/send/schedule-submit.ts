@@ -1,11 +1,11 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { readFieldValue } from "../../../core/dom/form-fields";
+import { fieldValue } from "../../../core/dom/field-value";
 import { parseDatetimeLocal } from "../../../core/format/datetime-local";
+import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { maxScheduleAheadMs, type SendChat, type SendChatOptions } from "../../../core/model/composer";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { ChatMessage } from "../../../core/model/message";
-import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { updateOutboxEntry } from "../../../persistence/outbox/outbox-records";
@@ -50,10 +50,8 @@ export function createScheduleSubmitFeature({
   ...outbox
 }: ScheduleSubmitOptions) {
   function submitWith(submit: (dialog: ScheduleDialog) => void): void {
-    const { modal, authed } = store.get();
-    if (modal?.kind !== "send_schedule") return;
-    if (authed) submit(modal);
-    else store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+    const { modal } = store.get();
+    if (modal?.kind === "send_schedule" && requireSignedIn(store)) submit(modal);
   }
 
   function warn(dialog: ScheduleDialog, message: string): void {
@@ -79,7 +77,7 @@ export function createScheduleSubmitFeature({
   }
 
   function submitTime(dialog: ScheduleDialog): void {
-    const scheduleAt = parseDatetimeLocal(readFieldValue("send-schedule-at"));
+    const scheduleAt = parseDatetimeLocal(fieldValue("send-schedule-at"));
     if (scheduleAt === null) warn(dialog, "Выберите дату/время");
     else if (scheduleAt <= Date.now()) warn(dialog, "Время уже прошло — выберите будущее");
     else if (scheduleAt > Date.now() + maxScheduleAheadMs) warn(dialog, "Максимум — 365 дней вперёд");

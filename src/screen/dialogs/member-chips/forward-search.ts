@@ -1,5 +1,5 @@
 import { createDebouncer } from "../../../core/async/debounce";
-import { readFieldValue } from "../../../core/dom/form-fields";
+import { fieldValue } from "../../../core/dom/field-value";
 import { parseDirectorySearchQuery } from "../../../core/format/directory-query";
 import type { UserSearchResult } from "../../../core/model/directory";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
@@ -18,7 +18,7 @@ export function createForwardSearch(store: Store, sendSearch: (query: string) =>
   const noAnswer = createDebouncer(reportNoAnswer, FORWARD_SEARCH_NO_ANSWER_MS);
 
   const isPickerOpen = () => store.get().modal?.kind === "forward_select";
-  const typedQuery = () => parseDirectorySearchQuery(readFieldValue(FORWARD_SEARCH_ID).trim());
+  const typedQuery = () => parseDirectorySearchQuery(fieldValue(FORWARD_SEARCH_ID).trim());
   const awaitedQuery = () => (sent && isPickerOpen() && Date.now() <= sent.acceptUntil ? sent.query : null);
 
   function search(): void {

@@ -1,0 +1,75 @@
+import { reloadPage } from "../../core/platform/updates/reload";
+import { createHotkeyActionsFeature } from "../../features/hotkeys/hotkey-actions";
+import { createHotkeysFeature } from "../../features/hotkeys/hotkeys";
+import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
+import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
+import { createSearchShareActions } from "../../features/search/search-share-actions";
+import { createNotifyActionsFeature } from "../../features/settings/notify-actions";
+import { createProfileActionsFeature } from "../../features/settings/profile-actions";
+import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+/** Loaded at idle time or on first use. Installs the global keys and gestures, and returns the pages' actions. */
+export function wireNavigationDeferred(app: AppContext) {
+  const { store, send, features, markUserActivity } = app;
+  installHotkeys(app);
+
+  unwired("the sidebar and chat context interactions")();
+
+  return {
+    ...createProfileActionsFeature({ store, send, markUserActivity }),
+    ...createNotifyActionsFeature({
+      store,
+      enablePush: features.pwaFeatures.enablePush,
+      disablePush: features.pwaFeatures.disablePush,
+      syncNotifyPrefsToServiceWorker: features.pwaNotifyFeature.syncNotifyPrefsToServiceWorker,
+      forcePwaUpdate: unwired("forcePwaUpdate"),
+    }),
+    ...createSearchInputActionsFeature({ store, send, markUserActivity }),
+    ...createSearchHistoryActionsFeature({ store, send }),
+    ...createSearchShareActions({
+      store,
+      tryAppendShareTextToSelected: features.pwaShareFeature.tryAppendShareTextToSelected,
+    }),
+  };
+}
+
+function installHotkeys({ store, layout, send, features }: AppContext): void {
+  const { closeModal } = features.closeModalFeature;
+  const { setPage, closeRightPanel } = features.pageNavigationFeature;
+  const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
+
+  const { handleHotkey } = createHotkeyActionsFeature({
+    store,
+    send,
+    closeMobileSidebar,
+    closeModal,
+    setPage,
+    logout: features.logoutFeature.logout,
+    openSignIn: () => store.set(withSignInOpened),
+    openGroupCreateModal: features.modalOpenersFeature.openGroupCreateModal,
+    openBoardCreateModal: features.modalOpenersFeature.openBoardCreateModal,
+    toggleDebugHud: unwired("debugHud.toggle, then isEnabled", false),
+  });
+
+  createHotkeysFeature({
+    store,
+    hotkeysRoot: layout.hotkeys,
+    onHotkey: handleHotkey,
+    onReload: reloadPage,
+    onCloseMobileSidebar: closeMobileSidebar,
+    onCloseModal: closeModal,
+    onCloseRightPanel: closeRightPanel,
+    onSetMainPage: () => setPage("main"),
+    isMobileSidebarOpen,
+    isFloatingSidebarOpen,
+
+    onManualPwaUpdate: unwired("applyPwaUpdateNow in the manual mode"),
+
+    onFileViewerNavigate: unwired("fileViewer.navigate"),
+
+    onOpenChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
+    onCloseChatSearch: unwired("chatSearchUiFeature.closeChatSearch"),
+  }).installEventListeners();
+}

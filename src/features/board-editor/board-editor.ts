@@ -1,0 +1,98 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import type { ButtonActions } from "../../core/dom/action-clicks";
+import { parseDatetimeLocal } from "../../core/format/datetime-local";
+import { requireSignedIn } from "../../core/guards";
+import type { BoardScheduledPost } from "../../core/model/composer";
+import { appMsgMaxLen } from "../../core/model/message";
+import { getPostingRefusal } from "../../core/model/state/posting-rights";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import type { Store } from "../../core/store";
+import { MAX_SCHEDULED_POSTS, maxBoardScheduleDelayMs } from "../../persistence/stores/board-schedule";
+import type { ComposerInputStateFeature } from "../composer/composer-input";
+import type { SharedSchedule } from "./shared-schedule";
+
+interface BoardEditorOptions {
+  store: Store;
+  boardScheduleInput: HTMLInputElement;
+  schedule: SharedSchedule;
+  composerInput: Pick<ComposerInputStateFeature, "getComposerText" | "applyComposerInput">;
+  scheduleBoardEditorPreview: () => void;
+  scheduleFocusComposer: () => void;
+  showToast: ShowToast;
+}
+
+function newPostId(nowMs: number): string {
+  const [random = 0] = crypto.getRandomValues(new Uint32Array(1));
+  return `sched-${nowMs}-${random.toString(16).padStart(8, "0")}`;
+}
+
+/** The post to schedule, or the status line that refuses it. */
+function draftPost(boardId: string, text: string, time: string, waiting: number): BoardScheduledPost | string {
+  const { length } = text.trim();
+  const scheduleAt = parseDatetimeLocal(time);
+  const createdAt = Date.now();
+  if (length > appMsgMaxLen) return `Слишком длинный пост (${length}/${appMsgMaxLen})`;
+  if (scheduleAt === null) return time ? "Некорректная дата" : "Выберите дату/время";
+  if (scheduleAt < createdAt) return "Время уже прошло — выберите будущее";
+  if (scheduleAt > createdAt + maxBoardScheduleDelayMs()) return "Максимум — 7 дней вперёд";
+  if (waiting >= MAX_SCHEDULED_POSTS) return `Лимит запланированных постов: ${MAX_SCHEDULED_POSTS}`;
+  return { id: newPostId(createdAt), boardId, text, scheduleAt, createdAt };
+}
+
+/** The buttons that open the board editor, and that add posts to its schedule and take them off. */
+export function createBoardEditorFeature(options: BoardEditorOptions): ButtonActions {
+  const { store, boardScheduleInput, schedule, composerInput, scheduleFocusComposer, showToast } = options;
+  // The render root derives the scheduler's buttons from the field, which is not part of the state.
+  const redraw = () => store.set((state) => state);
+  for (const type of ["input", "change"]) boardScheduleInput.addEventListener(type, redraw);
+
+  function onOwnBoard(action: (boardId: string) => void): void {
+    const state = store.get();
+    const target = getSelectedTarget(state);
+    if (target?.kind !== "board" || !requireSignedIn(store)) return;
+    const refusal = getPostingRefusal(state, target);
+    if (refusal) store.set({ status: refusal });
+    else action(target.id);
+  }
+
+  function toggleEditor(): void {
+    store.set({ boardComposerOpen: !store.get().boardComposerOpen });
+    options.scheduleBoardEditorPreview();
+    scheduleFocusComposer();
+  }
+
+  function clearTime(): void {
+    boardScheduleInput.value = "";
+    redraw();
+  }
+
+  function schedulePost(boardId: string): void {
+    const text = composerInput.getComposerText().trimEnd();
+    if (!text) return;
+    const post = draftPost(boardId, text, boardScheduleInput.value, schedule.read().length);
+    if (typeof post === "string") {
+      store.set({ status: post });
+      return;
+    }
+    schedule.update((posts, replace) => replace([...posts, post].sort((a, b) => a.scheduleAt - b.scheduleAt)));
+    clearTime();
+    composerInput.applyComposerInput("");
+    scheduleFocusComposer();
+    showToast("Пост запланирован", { kind: "success" });
+  }
+
+  function cancelPost(id: string | undefined): void {
+    schedule.update((posts, replace) => {
+      const kept = posts.filter((post) => post.id !== id);
+      replace(kept);
+      if (kept.length < posts.length) showToast("Запланированная публикация отменена", { kind: "info" });
+    });
+  }
+
+  return {
+    "board-editor-toggle": () => onOwnBoard(toggleEditor),
+    "board-schedule-add": () => onOwnBoard(schedulePost),
+    "board-schedule-clear": clearTime,
+    "board-schedule-cancel": (button) => cancelPost(button.dataset.schedId),
+  };
+}

@@ -1,0 +1,74 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import { createDebouncer } from "../../core/async/debounce";
+import type { ChatTarget } from "../../core/model/chat-target";
+import type { BoardScheduledPost } from "../../core/model/composer";
+import { getPostingRefusal } from "../../core/model/state/posting-rights";
+import type { Store } from "../../core/store";
+import type { SharedSchedule } from "./shared-schedule";
+
+/** Posts due this soon go out with the one that woke the timer. */
+const DUE_WINDOW_MS = 1200;
+
+interface BoardPostOptions {
+  store: Store;
+  schedule: SharedSchedule;
+  /** Sends a new message, or queues it, and leaves the composer alone. */
+  postMessage: (target: ChatTarget, text: string) => void;
+  showToast: ShowToast;
+}
+
+/** Publishes scheduled posts when they fall due. */
+export function createBoardPostFeature({ store, schedule, postMessage, showToast }: BoardPostOptions) {
+  const timer = createDebouncer(() => schedule.update(publishDuePosts));
+  let armedFor: number | null = null;
+  /** Until this sign-in's list of boards has come, every board would look deleted and its posts be dropped. */
+  let boardsListed = false;
+
+  function publishBoardPost(boardId: string, text: string): boolean {
+    const state = store.get();
+    if (!state.authed || !text.trim()) return false;
+    const board: ChatTarget = { kind: "board", id: boardId };
+    const refusal = state.boards.some(({ id }) => id === boardId)
+      ? getPostingRefusal(state, board) && "писать может только владелец"
+      : `доска не найдена (${boardId})`;
+    if (refusal) showToast(`Запланированный пост: ${refusal}`, { kind: "warn" });
+    else postMessage(board, text);
+    return !refusal;
+  }
+
+  function publishDuePosts(posts: BoardScheduledPost[], replace: (posts: BoardScheduledPost[]) => void): void {
+    armedFor = null;
+    if (!boardsListed) return;
+    const due = posts.filter((post) => post.scheduleAt <= Date.now() + DUE_WINDOW_MS);
+    replace(posts.filter((post) => !due.includes(post)));
+
+    const published = due.filter((post) => publishBoardPost(post.boardId, post.text)).length;
+    if (published === 0) return;
+    const text =
+      published > 1 ? `Опубликовано запланированных постов: ${published}` : "Опубликован запланированный пост";
+    showToast(text, { kind: "success" });
+  }
+
+  /** Keeps one timer on the earliest post, for as long as it could be published. */
+  function armBoardScheduleTimer(): void {
+    const { authed, boardScheduledPosts } = store.get();
+    if (!authed) boardsListed = false;
+    const earliest = boardsListed ? (boardScheduledPosts[0]?.scheduleAt ?? null) : null;
+    if (earliest === armedFor) return;
+    armedFor = earliest;
+    if (earliest === null) timer.cancel();
+    else timer.schedule(Math.max(0, earliest - Date.now()));
+  }
+
+  function onBoardsListed(): void {
+    boardsListed = true;
+    armBoardScheduleTimer();
+  }
+
+  // Loading, adding, cancelling, a lost connection and logout all show in the state.
+  store.subscribe(armBoardScheduleTimer);
+
+  return { publishBoardPost, onBoardsListed };
+}
+
+export type BoardPostFeature = ReturnType<typeof createBoardPostFeature>;

@@ -1,0 +1,129 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import { signedInStore } from "../../testing/app-store";
+import { fakeDevice } from "../../testing/fake-device";
+import { PEER_KEY } from "../../testing/messages";
+import { createComposerInputStateFeature } from "./composer-input";
+import { createComposerKeydownFeature } from "./composer-keys";
+import { createEditingFeature } from "./editing";
+import { createIosInputLock } from "./ios-input-lock";
+
+beforeEach(() => void vi.useFakeTimers());
+
+function setUp(state: Partial<AppState> = {}) {
+  const store = signedInStore(state);
+  const input = document.createElement("textarea");
+  const inputWrap = document.createElement("div");
+  const shared = { store, input, scheduleSaveDrafts: vi.fn() };
+  const composerInput = createComposerInputStateFeature({
+    ...shared,
+    inputWrap,
+    markUserActivity: vi.fn(),
+    scheduleBoardEditorPreview: vi.fn(),
+  });
+  composerInput.bind();
+  const editing = createEditingFeature({ ...shared, composerInput, scheduleFocusComposer: vi.fn() });
+
+  function type(text: string): void {
+    input.value = text;
+    input.dispatchEvent(new Event("input"));
+  }
+
+  return { store, input, inputWrap, type, ...composerInput, ...editing };
+}
+
+describe("typing", () => {
+  test("a burst of keys commits its first text at once and its last one after the interval", () => {
+    const { store, type } = setUp();
+    const commits: string[] = [];
+    store.subscribe(() => commits.push(store.get().input));
+    for (const text of ["a", "ab", "abc"]) type(text);
+    vi.advanceTimersByTime(139);
+    expect(commits).toEqual(["a"]);
+    vi.advanceTimersByTime(1);
+    expect(commits).toEqual(["a", "abc"]);
+    expect(store.get().drafts).toEqual({ [PEER_KEY]: "abc" });
+  });
+
+  test("losing the focus to another page commits the draft at once", () => {
+    const { store, input, type } = setUp();
+    type("a");
+    type("ab");
+    store.set({ page: "profile" });
+    input.dispatchEvent(new Event("blur"));
+    expect(store.get().drafts).toEqual({ [PEER_KEY]: "ab" });
+  });
+
+  test("a sent text does not come back as a draft, and can be typed again", () => {
+    const { store, inputWrap, type, setComposerText } = setUp();
+    type("👍");
+    type("👍!");
+    setComposerText("");
+    store.set({ input: "", drafts: {} });
+    vi.advanceTimersByTime(500);
+    expect(store.get().drafts).toEqual({});
+    expect(inputWrap.classList.contains("composer-has-text")).toBe(false);
+    type("👍");
+    expect(store.get().input).toBe("👍");
+  });
+
+  test("the unsent draft outlives one edit, a second one begun over it, and their typing", () => {
+    const { store, input, type, beginEditingMessage, cancelEditing } = setUp();
+    type("un");
+    type("unsent");
+    beginEditingMessage(PEER_KEY, 1, "first");
+    beginEditingMessage(PEER_KEY, 2, "second");
+    type("second, changed");
+    vi.advanceTimersByTime(500);
+    expect(store.get()).toMatchObject({ input: "second, changed", drafts: { [PEER_KEY]: "unsent" } });
+    cancelEditing();
+    expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
+  });
+});
+
+describe("keys", () => {
+  const editing = { key: PEER_KEY, id: 1, prevDraft: "" };
+  const replyDraft = { key: PEER_KEY, preview: "x" };
+  const post = { selected: { kind: "board", id: "b-1" }, boardComposerOpen: true } as const;
+
+  test.each<[KeyboardEventInit, Partial<AppState> & { emoji?: true }, string[]]>([
+    [{ key: "Enter" }, {}, ["send"]],
+    [{ key: "Enter", shiftKey: true }, {}, []],
+    [{ key: "Enter" }, post, []],
+    [{ key: "Enter", metaKey: true }, post, ["send"]],
+    [{ key: "Escape" }, { emoji: true, editing }, ["close emoji"]],
+    [{ key: "Escape" }, { editing, replyDraft }, ["cancel edit"]],
+    [{ key: "Escape" }, { ...post, replyDraft }, ["drop reply"]],
+    [{ key: "Escape" }, post, ["change state"]],
+    [{ key: "Escape" }, {}, []],
+  ])("%o with %o does %o", (key, { emoji, ...state }, expected) => {
+    const { store, input } = setUp(state);
+    const done: string[] = [];
+    const record = (what: string) => () => done.push(what) > 0;
+    store.subscribe(record("change state"));
+    createComposerKeydownFeature({
+      store,
+      input,
+      isEmojiPopoverOpen: () => emoji === true,
+      closeEmojiPopover: record("close emoji"),
+      sendChat: record("send"),
+      cancelEditing: record("cancel edit"),
+      clearComposerHelper: record("drop reply"),
+    }).bind();
+    const untouched = input.dispatchEvent(new KeyboardEvent("keydown", { ...key, cancelable: true }));
+    expect([done, untouched]).toEqual([expected, expected.length === 0]);
+  });
+});
+
+test("on an iPhone the other fields are locked while the composer has the focus", () => {
+  fakeDevice({ userAgent: "iPhone" });
+  const input = document.createElement("textarea");
+  const fields = [input, document.createElement("input"), document.createElement("select")];
+  document.body.append(...fields);
+  fields[2]?.setAttribute("disabled", "");
+  createIosInputLock({ input }).bind();
+  input.focus();
+  expect(fields.map((field) => field.disabled)).toEqual([false, true, true]);
+  input.blur();
+  expect(fields.map((field) => field.disabled)).toEqual([false, false, true]);
+});

@@ -1,0 +1,169 @@
+import { describe, expect, test, vi } from "vitest";
+import { createMediaQueries } from "../../core/layout/media-queries";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatTarget } from "../../core/model/chat-target";
+import type { ModalOf } from "../../core/model/dialogs/modal-state";
+import { signedInState, signedInStore } from "../../testing/app-store";
+import { incoming, outboxEntry, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
+import { resolveOverlayClickAction } from "./back-rules";
+import { createChatTargetSelectionFeature } from "./chat-target-selection";
+import { createCloseModalFeature } from "./close-modal";
+import { applyConversationLimits } from "./conversation-limits";
+import { createActionModalRoutingFeature } from "./open-at-message";
+import { createPageNavigationFeature } from "./page-navigation";
+
+const PEER: ChatTarget = { kind: "dm", id: PEER_ID };
+const GROUP: ChatTarget = { kind: "group", id: "grp-1" };
+const GROUP_KEY = "room:grp-1";
+
+function setUp(state: Partial<AppState> = {}, composerText = "") {
+  const store = signedInStore(state);
+  const input = document.createElement("textarea");
+  input.value = composerText;
+  const shared = {
+    store,
+    closeEmojiPopover: vi.fn(),
+    closeMobileSidebar: vi.fn(),
+    openNarrowSidebar: vi.fn(() => true),
+  };
+  const [send, resetCreateMembers, markChatAutoScroll] = [vi.fn(() => true), vi.fn(), vi.fn()];
+  const pages = createPageNavigationFeature({ ...shared, send, resetCreateMembers, footer: document.body });
+  const chats = createChatTargetSelectionFeature({
+    ...shared,
+    input,
+    media: createMediaQueries(),
+    markChatAutoScroll,
+    setComposerText(text) {
+      input.value = text;
+    },
+    scheduleFocusComposer: vi.fn(),
+    requestHistory: vi.fn(),
+    maybeSendMessageRead: vi.fn(),
+    scheduleSaveDrafts: vi.fn(),
+  });
+  return { ...shared, ...pages, ...chats, input, send, resetCreateMembers, markChatAutoScroll };
+}
+
+describe("pages", () => {
+  test("leaving the main page closes the chat search and the right panel for good", () => {
+    const { store, setPage } = setUp({ chatSearchOpen: true, chatSearchQuery: "a", rightPanel: PEER });
+    setPage("search");
+    setPage("main");
+    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "menu" });
+  });
+
+  test("an empty main page opens the drawer, and a creation page is reset only when left", () => {
+    const { setPage, openNarrowSidebar, resetCreateMembers } = setUp({ page: "group_create", selected: null });
+    setPage("group_create");
+    expect(resetCreateMembers).not.toHaveBeenCalled();
+    expect(openNarrowSidebar).not.toHaveBeenCalled();
+    setPage("main");
+    expect(resetCreateMembers).toHaveBeenCalledWith("group_create");
+    expect(openNarrowSidebar).toHaveBeenCalled();
+  });
+
+  test.each([
+    ["profile", {}, [{ type: "profile_get" }]],
+    ["profile", { conn: "disconnected" }, []],
+    ["sessions", {}, [{ type: "sessions_list" }]],
+    ["group", {}, []],
+    ["group", { page: "group", groupViewId: "grp-1" }, [{ type: "group_info", group_id: "grp-1" }]],
+  ] as const)("entering %s with %o asks for %o", (page, state, frames) => {
+    const { handleSetPage, send } = setUp(state);
+    handleSetPage(page);
+    expect(send.mock.calls.flat()).toEqual(frames);
+  });
+});
+
+describe("switching chats", () => {
+  const editing = { key: PEER_KEY, id: 7, prevDraft: "unsent" };
+
+  test("drafts swap, the reply is dropped, and the forward and the right panel follow", () => {
+    const draft = { key: PEER_KEY, preview: "x" };
+    const state = { drafts: { [GROUP_KEY]: "stored" }, replyDraft: draft, forwardDraft: draft, rightPanel: PEER };
+    const { store, input, selectTarget, markChatAutoScroll } = setUp(state, "typed");
+    selectTarget(GROUP);
+    expect(input.value).toBe("stored");
+    expect(store.get()).toMatchObject({
+      input: "stored",
+      drafts: { [PEER_KEY]: "typed" },
+      replyDraft: null,
+      forwardDraft: { key: GROUP_KEY },
+      rightPanel: GROUP,
+    });
+    expect(markChatAutoScroll).toHaveBeenCalledWith(GROUP_KEY, true);
+  });
+
+  test("choosing the open chat again changes nothing", () => {
+    const { store, selectTarget } = setUp({ editing, chatSearchOpen: true }, "edited");
+    const before = store.get();
+    selectTarget(PEER);
+    expect(store.get()).toBe(before);
+  });
+
+  test.each([
+    ["main", GROUP, ""],
+    ["profile", GROUP, ""],
+    ["profile", PEER, "unsent"],
+    ["main", null, ""],
+  ] as const)("going from %s to %o ends an edit and keeps the text from before it", (page, target, text) => {
+    const { store, input, selectTarget, clearSelectedTarget } = setUp({ page, editing }, "edited");
+    if (target) selectTarget(target);
+    else clearSelectedTarget();
+    expect(store.get()).toMatchObject({ editing: null, selected: target, drafts: { [PEER_KEY]: "unsent" } });
+    expect(input.value).toBe(text);
+  });
+
+  test("other chats are cut, can be scrolled back, and keep what waits in the outbox", () => {
+    const lines = [unsent("w"), ...Array.from({ length: 350 }, (_, index) => incoming(index + 1))];
+    const state = signedInState({
+      conversations: { [PEER_KEY]: lines },
+      outbox: { [PEER_KEY]: [outboxEntry("w")] },
+      historyHasMore: { [PEER_KEY]: false },
+    });
+    expect(applyConversationLimits(state, PEER_KEY)).toBe(state);
+
+    const cut = applyConversationLimits(state, GROUP_KEY);
+    expect(cut.conversations[PEER_KEY]).toEqual([lines[0], ...lines.slice(-300)]);
+    expect(cut).toMatchObject({ historyCursor: { [PEER_KEY]: 51 }, historyHasMore: { [PEER_KEY]: true } });
+    expect(applyConversationLimits(cut, GROUP_KEY)).toBe(cut);
+  });
+
+  test.each([
+    ["grp-1", GROUP],
+    ["b-1", { kind: "board", id: "b-1" }],
+    [null, PEER],
+  ])("a file offer in room %s opens its chat at the file", async (room, target) => {
+    const file = incoming(2, { attachment: { kind: "file", name: "a", size: 1, fileId: "f" } });
+    const app = setUp({ selected: null, conversations: { [room ? `room:${room}` : PEER_KEY]: [incoming(1), file] } });
+    const scrollToChatMsgIdx = vi.fn();
+    const { openActionModal } = createActionModalRoutingFeature({ ...app, scrollToChatMsgIdx });
+    openActionModal({ kind: "file_offer", fileId: "f", from: PEER_ID, room });
+    expect(app.store.get().selected).toEqual(target);
+    await vi.waitFor(() => expect(scrollToChatMsgIdx).toHaveBeenCalledWith(1));
+  });
+});
+
+describe("closing a dialog", () => {
+  function close(state: Partial<AppState>) {
+    const store = signedInStore(state);
+    const owners = { clearSendMenuDraft: vi.fn(), closeCallModal: vi.fn(), clearMembersAddLookups: vi.fn() };
+    createCloseModalFeature({ store, ...owners, closeFileSendModalIfFileSend: () => false }).closeModal();
+    return { state: store.get(), ...owners };
+  }
+
+  test("a call is left to the calls feature, and an update is remembered as dismissed", () => {
+    const call = close({ modal: { kind: "call" } as ModalOf<"call"> });
+    expect(call.state.modal?.kind).toBe("call");
+    expect(call.closeCallModal).toHaveBeenCalled();
+    const update = close({ modal: { kind: "update" }, updateLatest: "2" });
+    expect(update.state).toMatchObject({ modal: null, updateDismissedLatest: "2" });
+  });
+
+  test("the backdrop spares a viewer that has only just opened, and never closes a form", () => {
+    const viewer = { kind: "file_viewer", openedAtMs: 1000 } as ModalOf<"file_viewer">;
+    expect(resolveOverlayClickAction(viewer, 1419)).toBe("consume");
+    expect(resolveOverlayClickAction(viewer, 1420)).toBe("close_modal");
+    expect(resolveOverlayClickAction({ kind: "auth" })).toBe("none");
+  });
+});

@@ -1,0 +1,52 @@
+import { expect, test, vi } from "vitest";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { loadPinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
+import { signedInStore } from "../../testing/app-store";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { createSearchHistoryActionsFeature } from "./search-history-actions";
+import { createSearchInputActionsFeature } from "./search-input-actions";
+
+test.each([
+  ["a trailing blank repeats nothing", ["@abc", "@abc "], true, 1],
+  ["a query typed again after its results were cleared is sent again", ["@abc", "ab", "@abc"], true, 2],
+  ["a query that could not be sent is not remembered", ["@abc", "@abc "], false, 2],
+])("%s", (_, texts, accepted, requests) => {
+  vi.useFakeTimers();
+  const send = vi.fn<Send>(() => accepted);
+  const store = signedInStore({ page: "search" });
+  const { onSearchQueryChange } = createSearchInputActionsFeature({ store, send, markUserActivity: vi.fn() });
+  for (const text of texts) {
+    onSearchQueryChange(text);
+    vi.advanceTimersByTime(180);
+  }
+  expect(send.mock.calls.flat()).toEqual(Array(requests).fill({ type: "search", query: "@abc" }));
+});
+
+test("pinning adds the missing chats in front, and unpins only when all are pinned", () => {
+  const store = signedInStore({ pinned: ["dm:other", "dm:b"] });
+  const { onSearchPinToggle } = createSearchHistoryActionsFeature({ store, send: () => true });
+  const chats = ["a", "b", "c"].map((id) => ({ kind: "dm" as const, id }));
+  onSearchPinToggle(chats);
+  expect(store.get().pinned).toEqual(["dm:c", "dm:a", "dm:other", "dm:b"]);
+  onSearchPinToggle(chats);
+  expect(store.get().pinned).toEqual(["dm:other"]);
+});
+
+test("deleting for everyone only asks the server; deleting here drops the lines and their pins", () => {
+  const send = vi.fn<Send>(() => true);
+  const store = signedInStore({
+    conversations: { [PEER_KEY]: [incoming(1), incoming(2), unsent("w")] },
+    pinnedMessages: { [PEER_KEY]: [1, 2] },
+    pinnedMessageActive: { [PEER_KEY]: 1 },
+  });
+  const { onSearchHistoryDelete } = createSearchHistoryActionsFeature({ store, send });
+  const hits = [0, 2, 9].map((idx) => ({ target: { kind: "dm" as const, id: PEER_ID }, idx }));
+
+  onSearchHistoryDelete(hits, "remote");
+  expect(store.get().conversations[PEER_KEY]).toHaveLength(3);
+  onSearchHistoryDelete(hits, "local");
+  expect(send.mock.calls.flat()).toEqual([{ type: "message_delete", id: 1 }]);
+  expect(store.get().conversations[PEER_KEY]).toEqual([incoming(2)]);
+  expect(store.get().pinnedMessageActive).toEqual({ [PEER_KEY]: 2 });
+  expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [2] });
+});

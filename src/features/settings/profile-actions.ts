@@ -1,0 +1,48 @@
+import type { ProfileDraft } from "../../core/model/app-actions";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../core/model/state/online";
+import type { Store } from "../../core/store";
+
+interface ProfileActionsOptions {
+  store: Store;
+  send: Send;
+  markUserActivity: () => void;
+}
+
+/** What the controls of the profile and sessions pages do. */
+export function createProfileActionsFeature({ store, send, markUserActivity }: ProfileActionsOptions) {
+  function onProfileDraftChange({ displayName, handle, bio, status }: ProfileDraft): void {
+    markUserActivity();
+    store.set({
+      profileDraftDisplayName: displayName,
+      profileDraftHandle: handle,
+      profileDraftBio: bio,
+      profileDraftStatus: status,
+    });
+  }
+
+  function onProfileSave({ displayName, handle, bio, status }: ProfileDraft): void {
+    send({
+      type: "profile_set",
+      display_name: displayName.trim() || null,
+      handle: handle.trim() || null,
+      bio: bio.trim() || null,
+      status: status.trim() || null,
+    });
+    store.set({ status: "Сохранение профиля…" });
+  }
+
+  function requestSessions(type: "sessions_list" | "sessions_logout_others", status: string): void {
+    if (!isSignedInAndConnected(store.get())) return;
+    send({ type });
+    store.set({ sessionDevicesStatus: status, status });
+  }
+
+  return {
+    onProfileDraftChange,
+    onProfileSave,
+    onProfileRefresh: (): void => void send({ type: "profile_get" }),
+    onSessionsRefresh: () => requestSessions("sessions_list", "Обновляем список активных сессий…"),
+    onSessionsLogoutOthers: () => requestSessions("sessions_logout_others", "Отключаем другие устройства…"),
+  };
+}
