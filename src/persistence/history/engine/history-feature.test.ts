@@ -1,0 +1,219 @@
+import "fake-indexeddb/auto";
+import { beforeEach, expect, test, vi } from "vitest";
+import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
+import { withUserLoggedOut } from "../../../realtime/sign-in/signed-out-state";
+import { cacheSettled, historyRig, idRange, PEER, useFakeClock, wireRow } from "../../../testing/history-rig";
+import { BASE_TS, incoming, outboxEntry, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { clearHistoryCacheForUser, countCachedHistory, writeHistoryCachePage } from "../../message-cache/history-cache";
+import { seekHistoryToMessage } from "../history-seek";
+
+const CLOSED = { selected: null, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] };
+const REQUEST_TIMEOUT_MS = detectDeviceCaps().historyRequestTimeoutMs;
+
+beforeEach(async () => {
+  useFakeClock();
+  await clearHistoryCacheForUser(SELF_ID);
+});
+
+function cacheNewestPage(ids: number[], hasMore: boolean) {
+  const lines = ids.map((id) => incoming(id, { text: "cached" }));
+  return writeHistoryCachePage(SELF_ID, PEER_KEY, lines, { beforeId: 0, hasMore });
+}
+
+async function openedRig(serverIds: number[]) {
+  const rig = historyRig(serverIds);
+  rig.open();
+  await rig.settle();
+  rig.requests.length = 0;
+  return rig;
+}
+
+test("a chat shows its cached rows at once, and the newest page then confirms them", async () => {
+  await cacheNewestPage(idRange(101, 300), true);
+  const rig = historyRig(idRange(1, 300));
+  rig.history.requestHistory(PEER);
+  await cacheSettled();
+  expect(rig.ids()).toEqual(idRange(101, 300));
+  expect(rig.record()).toMatchObject({ previewOnly: true, source: "cache", loading: true });
+  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, before_id: 0, limit: 200 }]);
+  expect(rig.scrollToBottom).toHaveBeenCalledExactlyOnceWith(PEER_KEY);
+
+  rig.deliverNext();
+  // The page brought nothing new, which is no sign that the history ends here.
+  expect(rig.record()).toMatchObject({ loaded: true, previewOnly: false, hasMore: true, loading: false });
+});
+
+test("cached rows that land after the server's page do not overwrite it", async () => {
+  await cacheNewestPage([1, 2], false);
+  const rig = historyRig([1, 2]);
+  rig.open();
+  rig.deliverNext();
+  await rig.settle();
+  expect(rig.store.get().conversations[PEER_KEY]?.map(({ text }) => text)).toEqual(["message 1", "message 2"]);
+  expect(rig.record()).toMatchObject({ previewOnly: false, loading: false });
+});
+
+test("older pages come from the cache without a request, and keep the window on the reader's lines", async () => {
+  await cacheNewestPage(idRange(1, 700), false);
+  const rig = await openedRig(idRange(1, 700));
+  const held = rig.ids().length;
+  rig.store.set({ historyVirtualStart: { [PEER_KEY]: 5 } });
+  await rig.pageToTop();
+  expect(rig.ids()).toEqual(idRange(1, 700));
+  expect(rig.record()).toMatchObject({ hasMore: false, virtualStart: 5 + 700 - held });
+  expect(rig.requests).toEqual([]);
+});
+
+test("messages missed while disconnected are fetched though a newer one came first, however many they are", async () => {
+  const serverIds = idRange(1, 10);
+  const rig = await openedRig(serverIds);
+  rig.store.set({ selected: null });
+  rig.disconnect();
+  serverIds.push(...idRange(11, 2500));
+  rig.reconnect();
+  rig.receive({ type: "message", ...wireRow(2500) });
+  rig.open();
+  await rig.settle();
+  expect(rig.requests.map((request) => request.since_id)).toEqual([10, 2010]);
+  expect(rig.ids()).toEqual(serverIds);
+});
+
+test("a loaded chat is not asked again within its budget, unless forced", async () => {
+  const rig = await openedRig([1, 2]);
+  rig.open();
+  expect(rig.requests).toEqual([]);
+  rig.history.requestHistory(PEER, { force: true, deltaLimit: 5000 });
+  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 2, limit: 2000 }]);
+  expect(rig.history.hasPendingActivityForUpdate()).toBe(true);
+  await rig.settle();
+  expect(rig.history.hasPendingActivityForUpdate()).toBe(false);
+});
+
+test("a chat that the server confirmed empty stays loaded when it is opened again", async () => {
+  const rig = await openedRig([]);
+  rig.open();
+  await rig.settle();
+  rig.open();
+  expect(rig.record()).toMatchObject({ loaded: true, loading: false });
+});
+
+test("the answer to a reset ends it: no time-out follows", async () => {
+  const rig = historyRig([1, 2, 3], { conversations: { [PEER_KEY]: [incoming(3)] } });
+  rig.history.requestHistory(PEER);
+  expect(rig.requests[0]).toMatchObject({ since_id: null, before_id: 0 });
+  await rig.settle();
+  vi.advanceTimersByTime(60_000);
+  expect(rig.reportIncident).not.toHaveBeenCalled();
+  expect(rig.ids()).toEqual([1, 2, 3]);
+});
+
+test("an unanswered page is asked for twice more, and then given up", async () => {
+  const rig = historyRig([1]);
+  rig.open();
+  await cacheSettled();
+  const statuses: string[] = [];
+  for (let attempt = 0; attempt < 4; attempt++) {
+    vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+    await cacheSettled();
+    statuses.push(rig.store.get().status);
+  }
+  expect(statuses.slice(1, 3)).toEqual(["История не отвечает, повторяем…", "История не отвечает. Повторите позже."]);
+  expect(rig.requests).toHaveLength(3);
+  expect(rig.reportIncident).toHaveBeenCalledTimes(3);
+  expect(rig.record().loading).toBe(false);
+});
+
+test("catching up ends after the answer has settled the outbox, or with false when none comes", async () => {
+  const rig = await openedRig([1]);
+  const entry = outboxEntry("a", { attempts: 1, lastAttemptAt: (BASE_TS + 600) * 1000 });
+  rig.store.set({ outbox: { [PEER_KEY]: [entry] }, conversations: { [PEER_KEY]: [incoming(1), unsent("a")] } });
+  const caughtUp = rig.history.catchUp(PEER_KEY).then((answered) => [answered, rig.store.get().outbox]);
+  const echo = wireRow(2, { from: SELF_ID, to: PEER_ID, text: entry.text, ts: BASE_TS + 601 });
+  rig.receive({ type: "history_result", peer: PEER_ID, since_id: 1, rows: [echo] });
+  expect(await caughtUp).toEqual([true, {}]);
+  expect(rig.ids()).toEqual([1, 2]);
+
+  const unanswered = rig.history.catchUp(PEER_KEY);
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  expect(await unanswered).toBe(false);
+});
+
+test("a second account gets nothing of the first, not even from a cache read that was under way", async () => {
+  await cacheNewestPage([1, 2], false);
+  const rig = historyRig([]);
+  rig.history.requestHistory(PEER);
+  rig.history.onLogout();
+  rig.store.set(withUserLoggedOut);
+  rig.store.set({ authed: true, selfId: "300-000-003", modal: null });
+  rig.open();
+  await cacheSettled();
+  expect(rig.ids()).toEqual([]);
+  await rig.settle();
+  expect(rig.record()).toMatchObject({ loaded: true, loading: false });
+  expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(2);
+});
+
+test.each([
+  ["upwards near the top", { scrollTop: 90, scrollingUp: true }, 0, true],
+  ["downwards near the top", { scrollTop: 90, scrollingUp: false }, 0, false],
+  ["in the middle", { scrollTop: 900, scrollingUp: true }, 0, false],
+  ["long after the user's last", { scrollTop: 0, scrollingUp: true }, 2500, false],
+])("a scroll %s pages up: %j, %d ms → %s", async (_, scroll, ageMs, pages) => {
+  const rig = await openedRig(idRange(1, 900));
+  Object.defineProperties(rig.chatHost, { scrollHeight: { value: 5000 }, clientHeight: { value: 600 } });
+  rig.history.maybeAutoLoadMoreOnScroll({ ...scroll, lastUserScrollAt: Date.now() - ageMs });
+  expect(rig.record()).toMatchObject({ loading: pages, loadingSlots: pages ? 4 : 0 });
+});
+
+async function runBackground(rig: ReturnType<typeof historyRig>): Promise<void> {
+  rig.history.scheduleWarmup();
+  await vi.dynamicImportSettled();
+  for (let tick = 0; tick < 10; tick++) {
+    rig.store.set({});
+    vi.advanceTimersByTime(800);
+    await rig.settle();
+  }
+}
+
+test("warm-up shows a closed chat's newest cached message without asking the server", async () => {
+  await cacheNewestPage([1, 2], false);
+  const rig = historyRig([1, 2], CLOSED);
+  await runBackground(rig);
+  expect(rig.ids()).toEqual([2]);
+  expect(rig.record()).toMatchObject({ loaded: false, previewOnly: true, hasMore: false });
+  expect(rig.requests).toEqual([]);
+});
+
+test.each([
+  [true, ["tail", "before"]],
+  [false, []],
+])("after a preview, backfill fills a closed chat's cache in the owning tab only (%s)", async (netLeader, modes) => {
+  const rig = historyRig(idRange(1, 400), { ...CLOSED, netLeader });
+  rig.history.enqueueHistoryPreview(PEER);
+  await runBackground(rig);
+  const [preview, ...rest] = rig.requests;
+  expect(preview).toMatchObject({ limit: 1, preview: true });
+  expect(rest.map((request) => (request.before_id ? "before" : "tail"))).toEqual(modes);
+  expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(netLeader ? 400 : 1);
+});
+
+test.each([
+  [3, { status: "found", idx: 2 }],
+  [850, { status: "not_found" }],
+])("a seek for message %d answers %j", async (msgId, result) => {
+  const rig = await openedRig(idRange(1, 900).filter((id) => id !== 850));
+  const seek = seekHistoryToMessage({ store: rig.store, send: rig.send, chatKey: PEER_KEY, msgId });
+  await rig.settle();
+  expect(await seek).toEqual(result);
+});
+
+test("a seek ends when it is cancelled, and when a page does not come", async () => {
+  const { store, send } = await openedRig(idRange(1, 900));
+  let isCancelled = false;
+  const cancelled = seekHistoryToMessage({ store, send, chatKey: PEER_KEY, msgId: 1, shouldCancel: () => isCancelled });
+  const unanswered = seekHistoryToMessage({ store, send, chatKey: PEER_KEY, msgId: 1 });
+  isCancelled = true;
+  store.set({});
+  vi.advanceTimersByTime(2400);
+  expect([await cancelled, await unanswered]).toEqual([{ status: "cancelled" }, { status: "timeout" }]);
+});

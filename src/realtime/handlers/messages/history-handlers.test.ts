@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { AppState } from "../../../core/model/app-state";
+import { getHistorySync } from "../../../persistence/history/history-sync";
+import { loadLastReadForUser } from "../../../persistence/stores/last-read";
+import { wireRow } from "../../../testing/history-rig";
+import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { signedIn } from "../../../testing/signed-in";
+
+/** A chat whose newest page held the messages 10 and 11. */
+function loadedChat(overrides: Partial<AppState> = {}) {
+  const { store, receive } = signedIn(overrides);
+  const answer = (ids: number[], fields: object) =>
+    receive({ type: "history_result", peer: PEER_ID, rows: ids.map((id) => wireRow(id)), ...fields });
+  answer([10, 11], { before_id: 0, has_more: true });
+  return { store, answer, lines: () => store.get().conversations[PEER_KEY] ?? [] };
+}
+
+test.each([
+  ["an older page", [8, 9], { before_id: 10 }, [8, 9, 10, 11], { cursor: 8, hasMore: true }],
+  ["the first page", [9], { before_id: 10, has_more: false }, [9, 10, 11], { cursor: 9, hasMore: false }],
+  ["a page with nothing older", [], { before_id: 10, has_more: true }, [10, 11], { hasMore: false }],
+  ["a page already passed", [10], { before_id: 11, has_more: false }, [10, 11], { hasMore: true }],
+  ["a page below a gap", [1, 2], { before_id: 3, has_more: false }, [10, 11], { cursor: 10, hasMore: true }],
+  ["a newest page that joins", [11, 12], { before_id: 0, has_more: true }, [10, 11, 12], { cursor: 10 }],
+  ["a newest page above a gap", [20, 21], { before_id: 0, has_more: true }, [20, 21], { cursor: 20 }],
+  ["another tab's preview", [20], { before_id: 0, preview: true }, [10, 11, 20], { previewOnly: false, contiguousTo: 11 }],
+  ["a delta with deletions", [12, 13], { since_id: 11, deleted_ids: [10, "13", "x"] }, [11, 12], { contiguousTo: 13 }],
+])("%s", (_, ids, fields, expectedIds, record) => {
+  const { store, answer, lines } = loadedChat();
+  answer(ids, fields);
+  expect(lines().map((line) => line.id)).toEqual(expectedIds);
+  expect(getHistorySync(store.get(), PEER_KEY)).toMatchObject(record);
+});
+
+test("an older page of a chat that is not open stays out of memory", () => {
+  const { answer, lines } = loadedChat({ selected: null });
+  answer([9], { before_id: 10 });
+  expect(lines()).toHaveLength(2);
+});
+
+test("own rows carry their delivery mark and edits, and rows without a sender are skipped", () => {
+  const { answer, lines } = loadedChat();
+  const own = { from: SELF_ID, to: PEER_ID };
+  const rows = [
+    wireRow(12, { ...own, read: true, edited: true, edited_ts: 5 }),
+    wireRow(13, { ...own, delivered: true }),
+    wireRow(14, own),
+    wireRow(15, { from: "" }),
+  ];
+  answer([], { since_id: 11, rows });
+  expect(lines().map((line) => line.status)).toEqual([undefined, undefined, "read", "sent", "queued"]);
+  expect(lines()[2]).toMatchObject({ kind: "out", edited: true, edited_ts: 5 });
+});
+
+test("a room's read mark is raised and saved, never lowered", () => {
+  const { store, receive } = signedIn({ lastRead: { "room:r": { id: 5, ts: 9 } } });
+  for (const read_up_to_id of [7, 6]) receive({ type: "history_result", room: "r", before_id: 0, read_up_to_id });
+  expect(store.get().lastRead).toEqual({ "room:r": { id: 7, ts: 9 } });
+  expect(loadLastReadForUser(SELF_ID)).toEqual(store.get().lastRead);
+});

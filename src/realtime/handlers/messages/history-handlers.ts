@@ -1,0 +1,54 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { ChatMessage, MessageStatus } from "../../../core/model/message";
+import { asFlag, type UnknownRecord } from "../../../core/readers";
+import { withEntry } from "../../../core/records";
+import { selectedKey } from "../../../persistence/history/engine/engine-core";
+import { type HistoryAnswer, readHistoryAnswer } from "../../../persistence/history/history-answer";
+import { patchHistorySync } from "../../../persistence/history/history-sync";
+import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
+import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
+import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
+import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
+import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { removeDeletedMessages } from "./deleted-messages";
+import { readWireMessage } from "./wire-message";
+
+export const historyHandlers = { history_result: applyHistoryResult } satisfies FrameHandlers;
+
+function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
+  const answer = readHistoryAnswer(frame);
+  if (!answer) return;
+  const { key, room, readUpToId, deletedIds } = answer;
+  const { selfId, lastRead } = context.state;
+  const rows = readRows(answer, selfId);
+  void writeHistoryCachePage(selfId, key, rows, answer);
+  if (deletedIds.length > 0) removeDeletedMessages(context, key, deletedIds);
+
+  const mark = room && raisedMark(lastRead[key], readUpToId ?? 0);
+  const marks = mark && withEntry(lastRead, key, mark);
+  if (marks && selfId) saveLastReadForUser(selfId, marks);
+  context.patch((state) => withRows({ ...settleOutboxEchoes(state, key, rows), ...(marks && { lastRead: marks }) }, answer, rows));
+}
+
+function readRows({ rows, room, deletedIds }: HistoryAnswer, selfId: string | null): ChatMessage[] {
+  const deleted = new Set<unknown>(deletedIds);
+  return rows.flatMap((row) => {
+    const line = readWireMessage(room ? { ...row, room } : row, selfId);
+    if (!line?.from || deleted.has(line.id)) return [];
+    const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
+    return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
+  });
+}
+
+function deliveryStatusOf({ read, delivered }: UnknownRecord): MessageStatus {
+  if (asFlag(read)) return "read";
+  return asFlag(delivered) ? "sent" : "queued";
+}
+
+/** An older page stays in the cache alone when its chat is not open, or no longer reaches down to it. */
+function withRows(state: AppState, answer: HistoryAnswer, rows: ChatMessage[]): AppState {
+  const { key, beforeId, preview } = answer;
+  const isWanted = preview || !beforeId || (key === selectedKey(state) && reachesHeldLines(state, key, beforeId));
+  if (isWanted) return withServerPage(state, answer, rows);
+  return state.historyLoading[key] ? patchHistorySync(state, key, { loading: false }) : state;
+}
