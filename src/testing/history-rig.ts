@@ -4,7 +4,7 @@ import type { FrameOf, GatewayMessage, Send } from "../core/model/frames/gateway
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import { createHistoryFeature } from "../persistence/history/engine/history-feature";
 import { getHistorySync } from "../persistence/history/history-sync";
-import { countCachedHistory } from "../persistence/message-cache/history-cache";
+import { clearCachedConversation } from "../persistence/message-cache/history-cache";
 import { BASE_TS, PEER_ID, PEER_KEY, SELF_ID } from "./messages";
 import { signedIn } from "./signed-in";
 
@@ -33,9 +33,9 @@ export function useFakeClock(): void {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
 }
 
-/** Waits until the cache has done what it was asked, and what that led to. */
+/** Waits until the cache has done what it was asked, and what that led to. Only a write queues behind reads. */
 export async function cacheSettled(): Promise<void> {
-  for (let round = 0; round < 3; round++) await countCachedHistory(SELF_ID, PEER_KEY);
+  for (let round = 0; round < 3; round++) await clearCachedConversation(SELF_ID, "room:none");
 }
 
 /** The real store, engine and dispatcher, with the render loop's calls, before a server that holds `serverIds`. */

@@ -16,13 +16,16 @@ export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendReques
     waiters.delete(key);
   }
 
+  function startWait(key: string): void {
+    waitTimers.start(key, () => release(key, false));
+  }
+
   /** Without an id to start from, asks for the newest page instead. */
   function sendDelta(key: string, sinceId: number | null, limit: number): void {
     asked.set(key, { sinceId, limit });
     budgets.record(key, "delta");
     marks.delta.add(key);
     timeouts.arm(key, "delta");
-    if (waitTimers.has(key)) waitTimers.start(key, () => release(key, false));
     sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
   }
 
@@ -44,13 +47,17 @@ export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendReques
     const request = asked.get(key);
     if (!request?.sinceId || (sinceId ?? request.sinceId) !== request.sinceId) return;
     asked.delete(key);
-    if (rows.length >= request.limit && newestId > request.sinceId) sendDelta(key, newestId, request.limit);
-    else release(key, true);
+    if (rows.length < request.limit || newestId <= request.sinceId) {
+      release(key, true);
+      return;
+    }
+    if (waitTimers.has(key)) startWait(key);
+    sendDelta(key, newestId, request.limit);
   }
 
   /** The promise continues in a microtask, by when the dispatcher has applied the answer. */
   function whenCaughtUp(key: string): Promise<boolean> {
-    if (!waitTimers.has(key)) waitTimers.start(key, () => release(key, false));
+    if (!waitTimers.has(key)) startWait(key);
     return new Promise((resolve) => waiters.set(key, [...(waiters.get(key) ?? []), resolve]));
   }
 

@@ -190,6 +190,8 @@ test.each([
 ])("after a preview, backfill fills a closed chat's cache in the owning tab only (%s)", async (netLeader, modes) => {
   const rig = historyRig(idRange(1, 400), { ...CLOSED, netLeader });
   rig.history.enqueueHistoryPreview(PEER);
+  vi.advanceTimersByTime(120);
+  await rig.settle();
   await runBackground(rig);
   const [preview, ...rest] = rig.requests;
   expect(preview).toMatchObject({ limit: 1, preview: true });

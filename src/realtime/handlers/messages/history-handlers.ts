@@ -34,7 +34,7 @@ function readRows({ rows, room, deletedIds }: HistoryAnswer, selfId: string | nu
   const deleted = new Set<unknown>(deletedIds);
   return rows.flatMap((row) => {
     const line = readWireMessage(room ? { ...row, room } : row, selfId);
-    if (!line?.from || deleted.has(line.id)) return [];
+    if (!line.from || deleted.has(line.id)) return [];
     const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
     return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
   });
