@@ -79,7 +79,17 @@ function createWorld() {
 type StepName = keyof ReturnType<typeof createWorld>["steps"];
 
 const COMMON: StepName[] = ["miss", "reload", "live", "open", "settle", "pageUp", "waitBriefly"];
-const RARE: StepName[] = ["reloadWithoutSnapshot", "own", "preview", "close", "deliver", "error", "waitLong", "clearCache", "trim"];
+const RARE: StepName[] = [
+  "reloadWithoutSnapshot",
+  "own",
+  "preview",
+  "close",
+  "deliver",
+  "error",
+  "waitLong",
+  "clearCache",
+  "trim",
+];
 // Around the page size, where a page just does or does not reach what is held.
 const count = fc.constantFrom(0, 1, 30, 199, 200, 201, 450);
 const step = fc.tuple(fc.constantFrom(...COMMON, ...COMMON, ...RARE), count);
@@ -101,5 +111,5 @@ test("paging up from any mix of snapshot, cache, previews and live messages reac
     expect(rig.ids()).toEqual(world.serverIds);
     expect(rig.record()).toMatchObject({ loaded: true, previewOnly: false, loading: false, hasMore: false });
   });
-  await fc.assert(property, { numRuns: Number(process.env.RUNS ?? 40) });
+  await fc.assert(property, { numRuns: 150 });
 }, 120_000);

@@ -62,7 +62,10 @@ test("edits, deletions and clearing touch one user's rows only", async () => {
 test("pruning goes in steps down to the keep limit, and lets the pruned messages be asked for again", async () => {
   saveHistoryCachePrefs(SELF_ID, { keepLatestPerConvo: 1000, userSetKeepLatestPerConvo: true });
   await write(newest(idRange(1, 2300), false), "room:long");
-  for (const [delayMs, min_id] of [[1400, 1201], [450, 1301]] as const) {
+  for (const [delayMs, min_id] of [
+    [1400, 1201],
+    [450, 1301],
+  ] as const) {
     vi.advanceTimersByTime(delayMs);
     await cacheSettled();
     expect(await readHistoryCacheMeta(SELF_ID, "room:long")).toMatchObject({ min_id, backfilled: false });
@@ -75,8 +78,11 @@ test.each([
   ["windows", { keepLatestPerConvo: 3000 }, 3000, false],
   ["windows", { keepLatestPerConvo: 2000 }, 3000, true],
   ["iphone", { keepLatestPerConvo: 6000, userSetKeepLatestPerConvo: false }, 1000, false],
-] as const)("on %s the stored preferences %j keep %d", (device, stored, keepLatestPerConvo, userSetKeepLatestPerConvo) => {
-  fakeDevice({ userAgent: USER_AGENTS[device] });
-  localStorage.setItem(`tolvira_history_cache_prefs_v1:${SELF_ID}`, JSON.stringify(stored));
-  expect(loadHistoryCachePrefs(SELF_ID)).toEqual({ keepLatestPerConvo, userSetKeepLatestPerConvo });
-});
+] as const)(
+  "on %s the stored preferences %j keep %d",
+  (device, stored, keepLatestPerConvo, userSetKeepLatestPerConvo) => {
+    fakeDevice({ userAgent: USER_AGENTS[device] });
+    localStorage.setItem(`tolvira_history_cache_prefs_v1:${SELF_ID}`, JSON.stringify(stored));
+    expect(loadHistoryCachePrefs(SELF_ID)).toEqual({ keepLatestPerConvo, userSetKeepLatestPerConvo });
+  },
+);

@@ -29,7 +29,12 @@ test.each([
 
 test("a room's mark only rises, at most once in 1.2 s, and each rise is reported", () => {
   const { store, sent, receipts } = reader(0);
-  for (const [id, pauseMs] of [[5, 1199], [6, 1], [4, 0], [7, 0]] as const) {
+  for (const [id, pauseMs] of [
+    [5, 1199],
+    [6, 1],
+    [4, 0],
+    [7, 0],
+  ] as const) {
     receipts.recordRoomLastReadEntry("room:r", incoming(id));
     vi.advanceTimersByTime(pauseMs);
   }

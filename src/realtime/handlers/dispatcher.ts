@@ -6,6 +6,7 @@ import { sessionsHandlers } from "./account/sessions-handlers";
 import { updateHandlers } from "./account/update-handlers";
 import type { FrameHandlers, FrameServices } from "./frame-handlers";
 import { acknowledgementHandlers } from "./messages/acknowledgements";
+import { historyHandlers } from "./messages/history-handlers";
 import { messageChangeHandlers } from "./messages/message-changes";
 import { newMessageHandlers } from "./messages/new-message";
 import { avatarHandlers } from "./people/avatar-handlers";
@@ -30,6 +31,7 @@ export const HANDLER_GROUPS: readonly FrameHandlers[] = [
   newMessageHandlers,
   messageChangeHandlers,
   acknowledgementHandlers,
+  historyHandlers,
   // People
   avatarHandlers,
   chatPrefsHandlers,

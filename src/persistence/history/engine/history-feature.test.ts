@@ -79,11 +79,11 @@ test("messages missed while disconnected are fetched though a newer one came fir
 });
 
 test("a loaded chat is not asked again within its budget, unless forced", async () => {
-  const rig = await openedRig([1, 2]);
+  const rig = await openedRig(idRange(1, 300));
   rig.open();
   expect(rig.requests).toEqual([]);
   rig.history.requestHistory(PEER, { force: true, deltaLimit: 5000 });
-  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 2, limit: 2000 }]);
+  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 300, limit: 2000 }]);
   expect(rig.history.hasPendingActivityForUpdate()).toBe(true);
   await rig.settle();
   expect(rig.history.hasPendingActivityForUpdate()).toBe(false);
@@ -185,7 +185,7 @@ test("warm-up shows a closed chat's newest cached message without asking the ser
 });
 
 test.each([
-  [true, ["tail", "before"]],
+  [true, ["tail", "delta", "before"]],
   [false, []],
 ])("after a preview, backfill fills a closed chat's cache in the owning tab only (%s)", async (netLeader, modes) => {
   const rig = historyRig(idRange(1, 400), { ...CLOSED, netLeader });
@@ -195,7 +195,7 @@ test.each([
   await runBackground(rig);
   const [preview, ...rest] = rig.requests;
   expect(preview).toMatchObject({ limit: 1, preview: true });
-  expect(rest.map((request) => (request.before_id ? "before" : "tail"))).toEqual(modes);
+  expect(rest.map(({ since_id, before_id }) => (since_id ? "delta" : before_id ? "before" : "tail"))).toEqual(modes);
   expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(netLeader ? 400 : 1);
 });
 

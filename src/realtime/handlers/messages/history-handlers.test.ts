@@ -23,7 +23,13 @@ test.each([
   ["a page below a gap", [1, 2], { before_id: 3, has_more: false }, [10, 11], { cursor: 10, hasMore: true }],
   ["a newest page that joins", [11, 12], { before_id: 0, has_more: true }, [10, 11, 12], { cursor: 10 }],
   ["a newest page above a gap", [20, 21], { before_id: 0, has_more: true }, [20, 21], { cursor: 20 }],
-  ["another tab's preview", [20], { before_id: 0, preview: true }, [10, 11, 20], { previewOnly: false, contiguousTo: 11 }],
+  [
+    "another tab's preview",
+    [20],
+    { before_id: 0, preview: true },
+    [10, 11, 20],
+    { previewOnly: false, contiguousTo: 11 },
+  ],
   ["a delta with deletions", [12, 13], { since_id: 11, deleted_ids: [10, "13", "x"] }, [11, 12], { contiguousTo: 13 }],
 ])("%s", (_, ids, fields, expectedIds, record) => {
   const { store, answer, lines } = loadedChat();

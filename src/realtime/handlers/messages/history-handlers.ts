@@ -27,7 +27,9 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   const mark = room && raisedMark(lastRead[key], readUpToId ?? 0);
   const marks = mark && withEntry(lastRead, key, mark);
   if (marks && selfId) saveLastReadForUser(selfId, marks);
-  context.patch((state) => withRows({ ...settleOutboxEchoes(state, key, rows), ...(marks && { lastRead: marks }) }, answer, rows));
+  context.patch((state) =>
+    withRows({ ...settleOutboxEchoes(state, key, rows), ...(marks && { lastRead: marks }) }, answer, rows),
+  );
 }
 
 function readRows({ rows, room, deletedIds }: HistoryAnswer, selfId: string | null): ChatMessage[] {
