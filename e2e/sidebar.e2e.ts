@@ -109,3 +109,21 @@ test("2,000 contacts scroll without a gap, and a change leaves the list where it
   await page.getByPlaceholder("Поиск контакта").fill("контакт 01");
   await expect(page.getByText("Контакт 0199")).toBeInViewport();
 });
+
+test("a draft and an incoming message show in their rows, and the click that commits the draft is not lost", async ({
+  demo,
+  seed,
+  openAs,
+}) => {
+  const page = await openAs(demo.anna);
+  const row = ({ id }: { id: string }) => page.locator(`.row[data-ctx-id="${id}"]`);
+  seed.message(demo.gleb, demo.anna, "<b>Привет</b>", { live: true });
+  await expect(row(demo.gleb).locator(".row-sub")).toHaveText("<b>Привет</b>");
+  await expect(row(demo.gleb).locator(".row-unread")).toBeVisible();
+
+  await row(demo.boris).click();
+  await page.getByPlaceholder("Сообщение").fill("Буду в семь");
+  await row(demo.vera).click();
+  await expect(row(demo.vera)).toHaveClass(/row-sel/);
+  await expect(row(demo.boris).locator(".row-sub")).toHaveText("Черновик: Буду в семь");
+});
