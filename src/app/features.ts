@@ -36,6 +36,7 @@ import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
+import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
 import type { PwaFeaturesLoader } from "./loaders/pwa-features";
 import type { UserActivity } from "./user-activity";
@@ -64,6 +65,14 @@ export interface Features {
   avatarFeature: AvatarFeature;
 
   // Files
+  fileRuntime: FileFeatures["fileRuntime"];
+  fileGet: FileFeatures["fileGet"];
+  fileOffers: FileFeatures["fileOffers"];
+  fileUploadsFeature: FileFeatures["fileUploadsFeature"];
+  fileDownloadActions: FileFeatures["fileDownloadActions"];
+  fileViewerCacheFeature: FileFeatures["fileViewerCacheFeature"];
+  previewAutoFetchFeature: FileFeatures["previewAutoFetchFeature"];
+  autoDownloadCachePolicyFeature: FileFeatures["autoDownloadCachePolicyFeature"];
 
   // The open chat
 

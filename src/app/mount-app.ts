@@ -9,6 +9,7 @@ import { wireBoardEditor } from "./wiring/board-editor";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
+import { wireFiles } from "./wiring/files";
 import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wireLocalState } from "./wiring/local-state";
@@ -25,6 +26,7 @@ export function mountApp(root: HTMLElement): void {
   wirePage(app);
   wireLocalState(app);
   wireHistory(app);
+  wireFiles(app);
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);
@@ -36,5 +38,6 @@ export function mountApp(root: HTMLElement): void {
   wireBoardEditor(app);
 
   finishAppBoot(app, root);
+  app.features.fileRuntime.start();
   app.features.pwaFeatures.startDeferredBoot();
 }

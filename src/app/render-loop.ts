@@ -35,8 +35,8 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
   }
 
   function warmUp(state: AppState): void {
-    unwired("previewAutoFetchFeature.scheduleWarmupCachedPreviews")();
-    unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
+    features.previewAutoFetchFeature.scheduleWarmupCachedPreviews();
+    features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
 
     features.historyFeature.scheduleWarmup();
     features.historyFeature.scheduleBackfill();
@@ -62,7 +62,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     if (signedIn) resumeOpenChat(state);
     if (state.authed && state.selfId) warmUp(state);
     if (!key || !chatChanged) return;
-    unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews")();
+    features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
 
     features.historyFeature.maybeFillViewport();
   }

@@ -4,7 +4,6 @@ import { idListSignature, onlineFingerprint } from "../core/model/state/signatur
 import { hasWhenOnlineOutbox } from "../persistence/outbox/outbox-records";
 import { canDrainOutbox } from "../persistence/stores/delivery-guards";
 import type { AppContext } from "./app-context";
-import { unwired } from "./unwired";
 
 type Watcher = (state: AppState) => void;
 
@@ -26,7 +25,7 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
     const newLists = listsChanged(friendIds(friends), groupIds(groups), boardIds(boards));
     const newConnection = connectionChanged(conn, authed);
     if (!authed || conn !== "connected") return;
-    if (newConnection) unwired("drainFileGetQueue")();
+    if (newConnection) features.fileGet.drain();
     if (!newLists && !newConnection) return;
     const enqueueHistoryPreview = features.historyFeature.enqueueHistoryPreview;
     for (const { id } of friends) enqueueHistoryPreview({ kind: "dm", id });

@@ -18,7 +18,6 @@ test("whatever happens before the features have loaded reaches them once", async
       input.value = text;
     },
     scheduleSaveDrafts: () => {},
-    canSendFiles: () => true,
     sendFile: () => true,
     send: () => true,
     setPage: () => {},

@@ -37,7 +37,7 @@ function buildGateway({ store, send, features }: AppContext) {
 
   function onAuthed(): void {
     const state = store.get();
-    if (state.selfId) unwired("autoDownloadCachePolicyFeature.enforceFileCachePolicy")(state.selfId, { force: true });
+    if (state.selfId) features.autoDownloadCachePolicyFeature.enforceFileCachePolicy(state.selfId);
 
     const target = getSelectedTarget(state);
     const catchUp = { force: true, deltaLimit: SIGN_IN_DELTA_LIMIT, prefetchBefore: true };
@@ -70,14 +70,13 @@ function buildGateway({ store, send, features }: AppContext) {
 
     handleHistoryResultMessage(frame) {
       features.historyFeature.handleHistoryResultMessage(frame);
-      unwired("the history media prefetch")(frame);
+      features.fileRuntime.prefetchHistoryMedia(frame);
     },
     clearPendingHistoryRequests: features.historyFeature.clearPendingRequests,
 
     handleCallsMessage: unwired("callsFeature.handleMessage", false),
 
-    handleFileUploadMessage: unwired("fileUploadsFeature.handleMessage", false),
-    handleFileMessage: unwired("handleFileMessage", false),
+    handleFileMessage: features.fileRuntime.handleFileMessage,
 
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
     onSendWritten: features.outboxFeature.onSendWritten,
@@ -102,11 +101,7 @@ function buildLogout({ store, send, features }: AppContext) {
 
       onPwaPushLogout: features.pwaFeatures.onLogout,
 
-      clearPreviewAttempts: unwired("empty cachedPreviewsAttempted, cachedThumbsAttempted, previewPrefetchAttempted"),
-      resetFileGet: unwired("fileGet.reset"),
-      resetFileDownloadActions: unwired("fileDownloadActions.reset"),
-      resetFileDownloads: unwired("fileDownloadsFeature.reset"),
-      resetPreviewWarmup: unwired("previewAutoFetchFeature.resetPreviewWarmup"),
+      resetFiles: features.fileRuntime.reset,
     },
     lateResets: {
       resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,

@@ -1,6 +1,5 @@
 import type { AppContext } from "../app-context";
 import { createPwaFeaturesLoader } from "../loaders/pwa-features";
-import { unwired } from "../unwired";
 
 /** What only an installed app can do: take shared content, receive pushes, and offer its own installation. */
 export function wireInstalledApp({ store, layout, features, provide, send, showToast }: AppContext): void {
@@ -10,8 +9,7 @@ export function wireInstalledApp({ store, layout, features, provide, send, showT
     setComposerText: features.composerInput.setComposerText,
     scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     showToast,
-    canSendFiles: unwired("canSendFiles: true once the uploads feature exists", false),
-    sendFile: unwired("fileUploads.sendFile", false),
+    sendFile: features.fileUploadsFeature.sendFile,
     send,
     setPage: features.pageNavigationFeature.setPage,
     selectTarget: features.chatTargetSelectionFeature.selectTarget,

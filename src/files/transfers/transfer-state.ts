@@ -3,7 +3,7 @@ import type { FileMeta, FileTransfer } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { applyFileTransfersLocal } from "../../persistence/stores/delivery-state";
-import { installTransferUrlRelease } from "./transfer-urls";
+import { installUrlRelease } from "./held-urls";
 
 type TransferUpdater = (transfer: FileTransfer) => FileTransfer;
 type FileMessage = ChatMessage & { attachment: FileAttachment };
@@ -34,7 +34,7 @@ function carriesFile(message: ChatMessage, localId: string): message is FileMess
 
 /** The writer of transfer records and of the chat lines that stand for outgoing files. */
 export function createFileTransferStateFeature({ store, scheduleSaveFileTransfers }: FileTransferStateOptions) {
-  installTransferUrlRelease(store);
+  installUrlRelease(store);
 
   function updateTransfers(matches: (transfer: FileTransfer) => boolean, update: TransferUpdater): void {
     const { fileTransfers } = store.get();

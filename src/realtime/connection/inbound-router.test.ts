@@ -14,7 +14,6 @@ function stepsFor(type: string, overrides: Partial<AppState>, claimedBy: string)
       handleHistoryResultMessage: step("history"),
       clearPendingHistoryRequests: step("clear"),
       handleCallsMessage: step("calls"),
-      handleFileUploadMessage: step("uploads"),
       handleFileMessage: step("files"),
       dispatchServerMessage: step("dispatch"),
       scheduleSaveOutbox: step("save"),
@@ -26,12 +25,12 @@ function stepsFor(type: string, overrides: Partial<AppState>, claimedBy: string)
 
 test.each([
   ["search_result", {}, "chips", "chips"],
-  ["search_result", {}, "", "chips calls uploads files dispatch"],
-  ["history_result", {}, "history", "history calls uploads files dispatch save"],
-  ["error", {}, "", "clear calls uploads files dispatch save"],
-  ["file_offer_result", {}, "uploads", "calls uploads"],
-  ["auth_ok", { selfId: null }, "", "calls uploads files dispatch authed"],
-  ["auth_ok", { netLeader: false }, "", "calls uploads files dispatch"],
+  ["search_result", {}, "", "chips calls files dispatch"],
+  ["history_result", {}, "history", "history calls files dispatch save"],
+  ["error", {}, "", "clear calls files dispatch save"],
+  ["file_offer_result", {}, "files", "calls files"],
+  ["auth_ok", { selfId: null }, "", "calls files dispatch authed"],
+  ["auth_ok", { netLeader: false }, "", "calls files dispatch"],
   ["message", { selfId: null }, "", ""],
   ["call_invite", { selfId: null }, "calls", ""],
 ])("%s with %j, claimed by '%s', passes: %s", (type, overrides, claimedBy, steps) => {

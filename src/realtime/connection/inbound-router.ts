@@ -10,7 +10,6 @@ export interface InboundRoutes {
   handleHistoryResultMessage: (frame: GatewayMessage) => void;
   clearPendingHistoryRequests: () => void;
   handleCallsMessage: Claim;
-  handleFileUploadMessage: Claim;
   handleFileMessage: Claim;
   dispatchServerMessage: (frame: GatewayMessage) => void;
   scheduleSaveOutbox: () => void;
@@ -41,8 +40,7 @@ export function routeInbound(frame: GatewayMessage, routes: InboundRoutes): void
   if (type === "search_result" && routes.handleSearchResultMessage(frame)) return;
   if (type === "history_result") routes.handleHistoryResultMessage(frame);
   if (type === "error") routes.clearPendingHistoryRequests();
-  if (routes.handleCallsMessage(frame) || routes.handleFileUploadMessage(frame) || routes.handleFileMessage(frame))
-    return;
+  if (routes.handleCallsMessage(frame) || routes.handleFileMessage(frame)) return;
 
   routes.dispatchServerMessage(frame);
   if (OUTBOX_TYPES.has(type)) routes.scheduleSaveOutbox();

@@ -24,7 +24,6 @@ function setUp(state: Partial<AppState> = {}) {
     },
     scheduleSaveDrafts: () => {},
     showToast: (status) => store.set({ status }),
-    canSendFiles: () => true,
     sendFile({ name, size }, _, caption) {
       if (size === 0) store.set({ status: EMPTY_FILE });
       else sent.push([name, caption]);

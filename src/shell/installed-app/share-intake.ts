@@ -22,7 +22,6 @@ export interface PwaShareOptions {
   setComposerText: (text: string) => void;
   scheduleSaveDrafts: () => void;
   showToast: ShowToast;
-  canSendFiles: () => boolean;
   /** Answers whether the file was accepted; a refusal leaves its reason in the status line. */
   sendFile: (file: File, target: ChatTarget, caption: string) => boolean | undefined;
 }
@@ -43,7 +42,7 @@ function readiness(state: AppState): string {
 }
 
 export function createPwaShareFeature(options: PwaShareOptions) {
-  const { store, input, setComposerText, scheduleSaveDrafts, showToast, canSendFiles, sendFile } = options;
+  const { store, input, setComposerText, scheduleSaveDrafts, showToast, sendFile } = options;
   let queue: SharePayload[] = [];
   let lastReadiness = readiness(store.get());
 
@@ -92,7 +91,7 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     const target = getSelectedTarget(store.get());
     const refusal = getShareRefusal(store.get(), target);
     if (refusal) store.set({ status: refusal });
-    else if (target && canSendFiles()) deliver(queue.splice(0), target);
+    else if (target) deliver(queue.splice(0), target);
   }
 
   function receive(detail: unknown): void {

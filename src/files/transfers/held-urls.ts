@@ -1,10 +1,9 @@
 import type { AppState } from "../../core/model/app-state";
-import type { FileTransfer } from "../../core/model/files";
 import { releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 
-function urlsOf(transfers: readonly FileTransfer[]): string[] {
-  return transfers.flatMap(({ url }) => url ?? []);
+function urlsOf({ fileTransfers, fileThumbs }: AppState): string[] {
+  return [...fileTransfers, ...Object.values(fileThumbs)].flatMap(({ url }) => url ?? []);
 }
 
 function isInUse({ modal }: AppState, url: string): boolean {
@@ -14,20 +13,20 @@ function isInUse({ modal }: AppState, url: string): boolean {
 }
 
 /**
- * A transfer's object URL lives as long as a record holds it. Watching the list frees it however it
+ * An object URL lives as long as a transfer or a thumbnail holds it. Watching them frees it however it
  * left: cleared, replaced, merged away, cut off the end or reset at logout. One that is still being
  * viewed or played is freed at the first state change after that.
  */
-export function installTransferUrlRelease(store: Store): void {
-  let transfers = store.get().fileTransfers;
+export function installUrlRelease(store: Store): void {
+  let seen = store.get();
   const dropped = new Set<string>();
 
   store.subscribe(() => {
     const state = store.get();
-    if (state.fileTransfers !== transfers) {
-      for (const url of urlsOf(transfers)) dropped.add(url);
-      transfers = state.fileTransfers;
-      for (const url of urlsOf(transfers)) dropped.delete(url);
+    if (state.fileTransfers !== seen.fileTransfers || state.fileThumbs !== seen.fileThumbs) {
+      for (const url of urlsOf(seen)) dropped.add(url);
+      seen = state;
+      for (const url of urlsOf(seen)) dropped.delete(url);
     }
     for (const url of dropped) {
       if (isInUse(state, url)) continue;

@@ -1,0 +1,33 @@
+import type { FileRuntimeOptions } from "../../files/file-runtime";
+import type { AppContext } from "../app-context";
+import { createFileRuntimeLoader } from "../loaders/file-runtime";
+
+/** Transfers, the device's file cache and previews. */
+export function wireFiles(app: AppContext): void {
+  const { store, layout, deviceCaps, features, provide, send, showToast, reportIncident } = app;
+  const options: FileRuntimeOptions = {
+    store,
+    send,
+    deviceCaps,
+    showToast,
+    reportIncident,
+    chatHost: layout.chatHost,
+    getBufferedAmount: features.gateway.getBufferedAmount,
+    scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
+    markChatAutoScroll: features.historyFeature.markChatAutoScroll,
+    recordRoomLastReadEntry: features.readReceiptsFeature.recordRoomLastReadEntry,
+    maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
+  };
+  const files = createFileRuntimeLoader(async () =>
+    (await import("../../files/file-runtime")).createFileRuntime(options),
+  );
+
+  provide("fileRuntime", files.fileRuntime);
+  provide("fileGet", files.fileGet);
+  provide("fileOffers", files.fileOffers);
+  provide("fileUploadsFeature", files.fileUploadsFeature);
+  provide("fileDownloadActions", files.fileDownloadActions);
+  provide("fileViewerCacheFeature", files.fileViewerCacheFeature);
+  provide("previewAutoFetchFeature", files.previewAutoFetchFeature);
+  provide("autoDownloadCachePolicyFeature", files.autoDownloadCachePolicyFeature);
+}

@@ -1,0 +1,151 @@
+import type { ShowToast } from "../core/appearance/toast-feature";
+import type { ReportIncident } from "../core/diagnostics/report-incident";
+import type { FileMeta } from "../core/model/files";
+import type { GatewayMessage, Send } from "../core/model/frames/gateway-message";
+import type { ChatMessage } from "../core/model/message";
+import type { DeviceCaps } from "../core/platform/device/device-caps";
+import { onPwaEvent } from "../core/platform/service-worker/window-events";
+import { asText } from "../core/readers";
+import type { Store } from "../core/store";
+import { putCachedFileBlob } from "../persistence/file-cache/blob-cache";
+import { fileLimitsFor } from "./file-limits";
+import { createCachedPreviewRestoreFeature } from "./previews/cached-restore";
+import { createFileThumbsFeature } from "./previews/file-thumbs";
+import { prefetchHistoryMedia } from "./previews/history-prefetch";
+import { createPreviewAutoFetchFeature } from "./previews/preview-auto-fetch";
+import { createAutoDownloadCachePolicyFeature } from "./transfers/cache-policy";
+import { createFileDownloadActions } from "./transfers/downloads/download-actions";
+import { createFileDownloadsFeature } from "./transfers/downloads/file-downloads";
+import { createRunningDownloads } from "./transfers/downloads/running-downloads";
+import { createFileHttpSwitch } from "./transfers/http/http-switch";
+import { findTransfer, resolveFileMeta, toFileMeta } from "./transfers/known-file";
+import { createFileOffersFeature } from "./transfers/offers/file-offers";
+import { createFileGetQueue, type EnqueueOptions } from "./transfers/requests/file-get-queue";
+import { createFileTransferStateFeature } from "./transfers/transfer-state";
+import { createFileUploadsFeature } from "./transfers/uploads/file-uploads";
+import { createPendingViewer } from "./viewer/pending-viewer";
+import { createFileViewerCacheFeature } from "./viewer/viewer-cache";
+
+export interface FileRuntimeOptions {
+  store: Store;
+  send: Send;
+  deviceCaps: DeviceCaps;
+  chatHost: HTMLElement;
+  showToast: ShowToast;
+  reportIncident: ReportIncident;
+  getBufferedAmount: () => number;
+  scheduleSaveFileTransfers: () => void;
+  markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
+  recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
+  maybeSendMessageRead: (peerId: string, upToId?: number) => void;
+}
+
+/** Builds the features that move files, keep them on the device and show their previews, and ties them together. */
+export function createFileRuntime(options: FileRuntimeOptions) {
+  const { store, deviceCaps } = options;
+  const limits = fileLimitsFor(deviceCaps);
+  let transfersBegun = 0;
+
+  const shared = {
+    ...options,
+    ...createFileHttpSwitch(),
+    ...createFileTransferStateFeature(options),
+    limits,
+    policy: createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes: limits.previewAutoMaxBytes }),
+    nextTransferId: () => `ft-${Date.now()}-${++transfersBegun}`,
+    enqueueFileGet: (fileId: string, request?: EnqueueOptions): void => fileGet.enqueue(fileId, request),
+  };
+  const { policy } = shared;
+
+  const thumbs = createFileThumbsFeature(shared);
+  const restore = createCachedPreviewRestoreFeature({ ...shared, ...limits, setFileThumbs: thumbs.setFileThumbs });
+  const previews = createPreviewAutoFetchFeature({ ...shared, restore, clearFileThumb: thumbs.clearFileThumb });
+  const pendingViewer = createPendingViewer(store);
+  const uploads = createFileUploadsFeature({ ...shared, ...limits, onFileIdResolved });
+  const fileGet = createFileGetQueue({
+    ...shared,
+    isDownloadActive,
+    isUploadActive: uploads.isUploadActive,
+    promoteDownload: (fileId): void => downloadManager.promoteDownload(fileId),
+    resolveFileMeta: (fileId) => resolveFileMeta(store.get(), fileId),
+  });
+  const offers = createFileOffersFeature({
+    ...shared,
+    markSilentFileGet: fileGet.markSilent,
+    markRequestedFileGet: fileGet.markRequested,
+  });
+  const downloads = createRunningDownloads({
+    ...shared,
+    fileGet,
+    pendingViewer,
+    keepInCache,
+    silenceLimitMs: deviceCaps.fileGetTimeoutMs,
+    maybeSetVideoPosterFromBlob: thumbs.maybeSetVideoPosterFromBlob,
+  });
+  const downloadManager = createFileDownloadsFeature({
+    ...shared,
+    fileGet,
+    downloads,
+    thumbs,
+    allowFullAutoDownload: policy.allowFullAutoDownload,
+    isUploadActive: uploads.isUploadActive,
+    abortUploadByFileId: uploads.abortUploadByFileId,
+    clearPreviewPrefetchAttempt: previews.clearPreviewPrefetchAttempt,
+  });
+  const downloadActions = createFileDownloadActions({ ...shared, downloads });
+
+  /** A "complete" record that was restored from storage holds no bytes, so its file may be asked for again. */
+  function isDownloadActive(fileId: string, recover: boolean): boolean {
+    if (downloads.get(fileId)) return true;
+    const record = findTransfer(store.get(), fileId);
+    return !recover && record?.status === "complete" && record.url !== undefined;
+  }
+
+  async function keepInCache(fileId: string, blob: Blob, meta: FileMeta): Promise<void> {
+    const { selfId } = store.get();
+    if (!selfId || !policy.shouldCacheFile(meta.name, meta.mime, meta.size)) return;
+    await putCachedFileBlob(selfId, fileId, blob, meta);
+    restore.clearCachedPreviewAttempt(fileId);
+    await policy.enforceFileCachePolicy(selfId);
+  }
+
+  function onFileIdResolved(fileId: string, file: File): void {
+    const meta = toFileMeta({ name: file.name, size: file.size, mime: file.type });
+    thumbs.maybeSetVideoPosterFromBlob(fileId, file, meta);
+    void keepInCache(fileId, file, meta);
+  }
+
+  /** Answers whether the frame was a file frame. */
+  function handleFileMessage(frame: GatewayMessage): boolean {
+    if (frame.type !== "file_preview_ready") {
+      return uploads.handleMessage(frame) || offers.handleMessage(frame) || downloadManager.handleMessage(frame);
+    }
+    fileGet.enqueue(asText(frame.file_id), { priority: "prefetch", silent: true });
+    return true;
+  }
+
+  /** At logout. The queue goes first, so that the ending downloads start none of its requests. */
+  function reset(): void {
+    for (const feature of [fileGet, downloadActions, downloadManager, restore]) feature.reset();
+    previews.resetPreviewWarmup();
+  }
+
+  onPwaEvent("tolvira:pwa-stream-ready", downloadActions.handlePwaStreamReady);
+  window.addEventListener("storage", ({ key }) => policy.syncAutoDownloadPrefsFromStorageKey(key), { passive: true });
+
+  return {
+    fileGet,
+    fileOffers: offers,
+    fileUploadsFeature: uploads,
+    fileDownloadActions: downloadActions,
+    fileViewerCacheFeature: createFileViewerCacheFeature(options),
+    previewAutoFetchFeature: previews,
+    autoDownloadCachePolicyFeature: policy,
+    setPendingFileViewer: pendingViewer.setPendingFileViewer,
+    prefetchHistoryMedia: (result: GatewayMessage) => prefetchHistoryMedia(result, shared),
+    handleFileMessage,
+    reset,
+  };
+}
+
+export type FileRuntime = ReturnType<typeof createFileRuntime>;

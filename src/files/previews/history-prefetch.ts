@@ -1,0 +1,35 @@
+import { detectFileKind } from "../../core/format/files/file-kind";
+import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { asList, asRecord, asText } from "../../core/readers";
+import { normalizeFileAttachment } from "../../realtime/handlers/messages/wire-message";
+import { findTransfer, toFileMeta } from "../transfers/known-file";
+import { canBackgroundPrefetch } from "../transfers/requests/prefetch-gate";
+import type { PreviewLoaderOptions } from "./preview-loader";
+
+const OPEN_CHAT_FILES = 18;
+const OTHER_CHAT_FILES = 8;
+
+type HistoryPrefetchOptions = Pick<PreviewLoaderOptions, "store" | "deviceCaps" | "policy" | "enqueueFileGet">;
+
+/** Asks in the background for the photos and videos of a history page, so that they are there when scrolled to. */
+export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPrefetchOptions): void {
+  const { store, deviceCaps, policy, enqueueFileGet } = options;
+  const state = store.get();
+  if (result.preview || !canBackgroundPrefetch(state, deviceCaps, { requireLeader: true })) return;
+
+  function missingFileOf(row: unknown): string | [] {
+    const file = normalizeFileAttachment(asRecord(row).attachment);
+    if (!file?.fileId || findTransfer(state, file.fileId)?.url) return [];
+    const kind = detectFileKind(file.name, file.mime);
+    if (kind !== "image" && kind !== "video") return [];
+    return !state.fileThumbs[file.fileId] || policy.allowFullAutoDownload(toFileMeta(file), kind) ? file.fileId : [];
+  }
+
+  const room = asText(result.room);
+  const chatKey = room ? roomKey(room) : dmKey(asText(result.peer));
+  const limit = state.selected && conversationKey(state.selected) === chatKey ? OPEN_CHAT_FILES : OTHER_CHAT_FILES;
+  for (const fileId of asList(result.rows).flatMap(missingFileOf).slice(0, limit)) {
+    enqueueFileGet(fileId, { priority: "prefetch", silent: true });
+  }
+}

@@ -1,0 +1,101 @@
+import type { MediaKind } from "../../core/format/files/file-kind";
+import type { AppState } from "../../core/model/app-state";
+import type { FileMeta } from "../../core/model/files";
+import type { DeviceCaps } from "../../core/platform/device/device-caps";
+import type { Store } from "../../core/store";
+import type { FileLimits } from "../file-limits";
+import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
+import { findTransfer } from "../transfers/known-file";
+import type { FileGetQueue } from "../transfers/requests/file-get-queue";
+import type { FilePriority } from "../transfers/requests/prefetch-gate";
+import { createAttemptLog } from "./attempt-log";
+import type { CachedPreviewRestoreFeature, RestoreItem } from "./cached-restore";
+
+export const PREVIEW_RETRY_MS = 15_000;
+export const BROKEN_PREVIEW_RETRY_MS = 3000;
+/** One fresh download may mend a preview. A second failure means that this browser cannot show the file. */
+const MAX_DECODE_FAILURES = 2;
+
+type MediaFile = FileMeta & { kind: MediaKind };
+
+export interface PreviewCandidate extends RestoreItem {
+  kind: MediaKind;
+}
+
+export interface PreviewLoaderOptions {
+  store: Store;
+  deviceCaps: DeviceCaps;
+  limits: FileLimits;
+  policy: AutoDownloadCachePolicyFeature;
+  restore: CachedPreviewRestoreFeature;
+  enqueueFileGet: FileGetQueue["enqueue"];
+}
+
+/** Fills previews from the device cache first, and asks the server for what is still missing. */
+export function createPreviewLoader(options: PreviewLoaderOptions) {
+  const { store, deviceCaps, limits, policy, restore } = options;
+  const requests = createAttemptLog();
+  const decodeFailures = new Map<string, number>();
+  let restoring = Promise.resolve();
+
+  const failuresOf = (fileId: string) => decodeFailures.get(fileId) ?? 0;
+
+  function wantsInFull(file: MediaFile): boolean {
+    return deviceCaps.prefetchAllowed && policy.allowFullAutoDownload(file, file.kind);
+  }
+
+  /** Whether a copy in the cache is small enough to be opened just for a preview. */
+  function shouldRestorePreview(file: MediaFile): boolean {
+    return !file.mime || file.size <= limits.previewAutoRestoreMaxBytes;
+  }
+
+  const needsWholeFile = (file: MediaFile) => file.kind === "audio" || shouldRestorePreview(file);
+
+  function isServed(state: AppState, candidate: PreviewCandidate): boolean {
+    if (findTransfer(state, candidate.fileId)?.url) return true;
+    return !needsWholeFile(candidate) && state.fileThumbs[candidate.fileId] !== undefined;
+  }
+
+  async function restoreFromCache(candidates: readonly PreviewCandidate[]): Promise<void> {
+    // The cached copy of a broken preview is what broke it.
+    const intact = candidates.filter(({ fileId }) => failuresOf(fileId) === 0);
+    const visual = intact.filter(({ kind }) => kind !== "audio");
+    await restore.restoreCachedThumbsIntoStateBatch(visual.map(({ fileId }) => fileId));
+    await restore.restoreCachedPreviewsIntoTransfersBatch(visual.filter(shouldRestorePreview));
+    await restore.restoreCachedPreviewsIntoTransfersBatch(intact.filter(({ kind }) => kind === "audio"));
+  }
+
+  /** `mayRequest` is asked once the cache has answered. */
+  async function load(
+    candidates: readonly PreviewCandidate[],
+    priority: FilePriority,
+    mayRequest: (candidate: PreviewCandidate) => boolean,
+  ): Promise<void> {
+    const { selfId } = store.get();
+    // Passes take turns: one that overtook another's cache read would ask the server for a cached file.
+    const turn = () => restoreFromCache(candidates);
+    restoring = restoring.then(turn, turn);
+    await restoring;
+    if (store.get().selfId !== selfId) return;
+    for (const candidate of candidates) {
+      const { fileId } = candidate;
+      if (failuresOf(fileId) >= MAX_DECODE_FAILURES || isServed(store.get(), candidate) || !mayRequest(candidate))
+        continue;
+      const retryMs = failuresOf(fileId) > 0 ? BROKEN_PREVIEW_RETRY_MS : PREVIEW_RETRY_MS;
+      if (requests.claim(fileId, retryMs)) options.enqueueFileGet(fileId, { priority, silent: true });
+    }
+  }
+
+  function noteDecodeFailure(fileId: string): void {
+    decodeFailures.set(fileId, failuresOf(fileId) + 1);
+  }
+
+  function reset(): void {
+    requests.clear();
+    decodeFailures.clear();
+  }
+
+  return { load, wantsInFull, shouldRestorePreview, noteDecodeFailure, forgetRequest: requests.forget, reset };
+}
+
+export type PreviewLoader = ReturnType<typeof createPreviewLoader>;

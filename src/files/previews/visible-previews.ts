@@ -1,0 +1,84 @@
+import type { ReportIncident } from "../../core/diagnostics/report-incident";
+import type { AppState } from "../../core/model/app-state";
+import { conversationKey } from "../../core/model/chat-target";
+import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isPageHidden } from "../../core/platform/tab-probes";
+import type { Store } from "../../core/store";
+import { getHistorySync } from "../../persistence/history/history-sync";
+import type { FileLimits } from "../file-limits";
+import { findTransfer, originOf } from "../transfers/known-file";
+import type { FileTransferStateFeature } from "../transfers/transfer-state";
+import { type DrawnPreview, readDrawnPreviews, showPreviewPlaceholder, tidyPreview } from "./preview-elements";
+import { BROKEN_PREVIEW_RETRY_MS, PREVIEW_RETRY_MS, type PreviewCandidate, type PreviewLoader } from "./preview-loader";
+
+export interface VisiblePreviewsOptions extends Pick<FileTransferStateFeature, "updateTransferByFileId"> {
+  store: Store;
+  chatHost: HTMLElement;
+  limits: FileLimits;
+  reportIncident: ReportIncident;
+  clearFileThumb: (fileId: string) => void;
+}
+
+/** The pass over the previews that are drawn in and near the visible part of the chat. */
+export function createVisiblePass(options: VisiblePreviewsOptions, loader: PreviewLoader) {
+  const { store, chatHost, limits } = options;
+
+  function reportBroken(state: AppState, { fileId, kind, name, mime, size, failure }: DrawnPreview): void {
+    const detail = {
+      file_id: fileId,
+      media_kind: kind,
+      name,
+      mime,
+      size,
+      had_thumb: state.fileThumbs[fileId] !== undefined,
+      had_transfer_url: Boolean(findTransfer(state, fileId)?.url),
+      reason: failure,
+      retry_window_ms: kind === "video" ? BROKEN_PREVIEW_RETRY_MS : PREVIEW_RETRY_MS,
+    };
+    const key = `media_preview_failed:${fileId}:${kind}`;
+    options.reportIncident("media_preview_failed", detail, { key, dedupeMs: PREVIEW_RETRY_MS });
+  }
+
+  function discardBroken(preview: DrawnPreview): void {
+    const { fileId } = preview;
+    reportBroken(store.get(), preview);
+    loader.noteDecodeFailure(fileId);
+    showPreviewPlaceholder(preview);
+    options.clearFileThumb(fileId);
+    options.updateTransferByFileId(fileId, (transfer) => ({ ...transfer, url: undefined }));
+  }
+
+  function needsLoading(state: AppState, preview: DrawnPreview, previewOnly: boolean): boolean {
+    const transfer = findTransfer(state, preview.fileId);
+    if (!preview.inBand || transfer?.url || transfer?.status === "downloading") return false;
+    // A chat that shows only a preview of its history starts nothing for lines that may yet be replaced.
+    if (!state.fileThumbs[preview.fileId]) return !previewOnly;
+    return preview.empty || loader.wantsInFull(preview);
+  }
+
+  function collectCandidates(previews: readonly DrawnPreview[], chatKey: string): PreviewCandidate[] {
+    const state = store.get();
+    const { previewOnly } = getHistorySync(state, chatKey);
+    const byFileId = new Map<string, PreviewCandidate>();
+    for (const preview of previews) {
+      const { fileId, kind, name, size, mime, msgIdx } = preview;
+      if (byFileId.has(fileId) || !needsLoading(state, preview, previewOnly)) continue;
+      const origin = originOf(msgIdx === null ? undefined : state.conversations[chatKey]?.[msgIdx]);
+      byFileId.set(fileId, { fileId, kind, name, size, mime, origin });
+    }
+    return [...byFileId.values()];
+  }
+
+  return async function autoFetchVisiblePreviews(): Promise<void> {
+    const state = store.get();
+    if (!isSignedInAndConnected(state) || state.page !== "main" || !state.selected || isPageHidden()) return;
+    const chatKey = conversationKey(state.selected);
+    if (getHistorySync(state, chatKey).loading) return;
+
+    const previews = readDrawnPreviews(chatHost, limits.previewAutoOverscanPx);
+    previews.forEach(tidyPreview);
+    previews.filter(({ failure }) => failure).forEach(discardBroken);
+    const candidates = collectCandidates(previews, chatKey);
+    if (candidates.length > 0) await loader.load(candidates, "high", () => isSignedInAndConnected(store.get()));
+  };
+}

@@ -1,0 +1,34 @@
+import { buildElement } from "../../../core/dom/build-element";
+import { UNNAMED_FILE } from "../../../core/model/files";
+import { openUrlInNewTab } from "../../../core/platform/network/open-url";
+import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
+import { setStabilityHold } from "../../../core/platform/updates/stability-hold";
+import type { Store } from "../../../core/store";
+
+/** Long enough for the browser to have taken the response over from the frame. */
+const FRAME_LIFE_MS = 60_000;
+
+function attachFor(element: HTMLElement, lifeMs: number): HTMLElement {
+  element.hidden = true;
+  document.body.append(element);
+  setTimeout(() => element.remove(), lifeMs);
+  return element;
+}
+
+function startSave(url: string, name: string): boolean {
+  try {
+    // Chromium sends a download link past the service worker, and a plain link would fire "beforeunload".
+    if (url.startsWith(STREAM_PATH)) attachFor(buildElement("iframe", { src: url }), FRAME_LIFE_MS);
+    else attachFor(buildElement("a", { href: url, download: name, rel: "noopener" }), 0).click();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Hands an address to the browser to be saved as a file. */
+export function triggerBrowserDownload(store: Store, url: string, name: string): void {
+  if (startSave(url, name) || openUrlInNewTab(url)) return;
+  setStabilityHold("file_download_open_failed");
+  store.set({ status: `Ошибка файла: не удалось открыть скачивание (${name || UNNAMED_FILE})` });
+}

@@ -1,0 +1,138 @@
+import { NO_CONNECTION } from "../../../core/guards";
+import type { FileMeta } from "../../../core/model/files";
+import { randomId } from "../../../core/platform/identity/client-ids";
+import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
+import { asRecord, asText } from "../../../core/readers";
+import type { Store } from "../../../core/store";
+import { MIB } from "../../../core/units";
+import { readCachedCopy, withCachedFile } from "../cached-copy";
+import { findTransfer, resolveFileMeta } from "../known-file";
+import type { FileGetQueue } from "../requests/file-get-queue";
+import { triggerBrowserDownload } from "./browser-download";
+import type { RunningDownloads } from "./running-downloads";
+import { canStreamFiles, postStreamError } from "./stream-messages";
+
+const STREAM_DOWNLOAD_MIN_BYTES = 8 * MIB;
+const MAX_PENDING_STREAMS = 16;
+const STREAM_TARGETS = {
+  download: { openWithinMs: 5000, activity: "Скачивание" },
+  viewer: { openWithinMs: 10_000, activity: "Загрузка" },
+};
+
+type StreamTarget = keyof typeof STREAM_TARGETS;
+
+/** A stream address that has been handed out, and that the worker has not yet seen opened. */
+interface StreamRegistration {
+  fileId: string;
+  file: FileMeta;
+  url: string;
+  target: StreamTarget;
+}
+
+interface DownloadActionsOptions {
+  store: Store;
+  downloads: RunningDownloads;
+  enqueueFileGet: FileGetQueue["enqueue"];
+  scheduleSaveFileTransfers: () => void;
+}
+
+function streamUrl(fileId: string, streamId: string, { name, size, mime }: FileMeta, target: StreamTarget): string {
+  const query = new URLSearchParams({
+    sid: streamId,
+    name,
+    ...(size > 0 && { size: String(size) }),
+    ...(mime && { mime }),
+    ...(target === "viewer" && { inline: "1" }),
+  });
+  return `${STREAM_PATH}${encodeURIComponent(fileId)}?${query}`;
+}
+
+/** What happens when the user asks to save a file, or the viewer to play one as it arrives. */
+export function createFileDownloadActions(options: DownloadActionsOptions) {
+  const { store, downloads, enqueueFileGet } = options;
+  /** By stream id. */
+  const registrations = new Map<string, StreamRegistration>();
+
+  const save = (url: string, name: string) => triggerBrowserDownload(store, url, name);
+  const registrationsOf = (fileId: string) => [...registrations.values()].filter((entry) => entry.fileId === fileId);
+
+  function registerStream(fileId: string, file: FileMeta, target: StreamTarget): string | null {
+    if (!canStreamFiles() || registrations.size > MAX_PENDING_STREAMS) return null;
+    const streamId = randomId();
+    const url = streamUrl(fileId, streamId, file, target);
+    registrations.set(streamId, { fileId, file, url, target });
+    setTimeout(() => registrations.delete(streamId), STREAM_TARGETS[target].openWithinMs);
+    return url;
+  }
+
+  /** The request also moves a background download of the file to the front. */
+  function saveWhenDownloaded(fileId: string, name: string): void {
+    downloads.saveWhenComplete(fileId, name);
+    enqueueFileGet(fileId, { priority: "high" });
+  }
+
+  function saveFromServer(fileId: string, file: FileMeta): void {
+    const isUnderWay = downloads.get(fileId) !== undefined || registrationsOf(fileId).length > 0;
+    const url = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isUnderWay && registerStream(fileId, file, "download");
+    store.set({ status: `Скачивание: ${file.name}` });
+    if (url) save(url, file.name);
+    else saveWhenDownloaded(fileId, file.name);
+  }
+
+  /** Saves the file from the nearest place that has it: memory, the device cache, the server. */
+  async function beginDownload(fileId: string): Promise<void> {
+    if (!fileId) return;
+    const state = store.get();
+    const file = resolveFileMeta(state, fileId);
+    const url = findTransfer(state, fileId)?.url;
+    if (url) return save(url, file.name);
+
+    const copy = await readCachedCopy(store, fileId, file);
+    if (store.get().selfId !== state.selfId) return;
+    if (!copy) return saveFromServer(fileId, file);
+    store.set((current) => withCachedFile(current, copy));
+    options.scheduleSaveFileTransfers();
+    save(copy.url, copy.meta.name);
+  }
+
+  function beginViewerStream(fileId: string, { name, size, mime }: Partial<FileMeta>): string | null {
+    if (!fileId || !canStreamFiles()) return null;
+    const known = resolveFileMeta(store.get(), fileId);
+    const file = { name: name || known.name, size: size || known.size, mime: mime || known.mime };
+    const pending = registrationsOf(fileId).find(({ target }) => target === "viewer");
+    return pending?.url ?? registerStream(fileId, file, "viewer");
+  }
+
+  function feedStream(streamId: string, { fileId, file, target }: StreamRegistration): void {
+    if (store.get().conn !== "connected") {
+      postStreamError(streamId, "no_connection");
+      store.set({ status: NO_CONNECTION });
+    } else if (downloads.get(fileId)) {
+      // The running download is past the file's beginning, or feeds another stream.
+      postStreamError(streamId, "download_active");
+      if (target === "download") saveWhenDownloaded(fileId, file.name);
+    } else {
+      enqueueFileGet(fileId, { priority: "high", recover: true });
+      downloads.open(fileId, file, "awaited", { streamId });
+      store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });
+    }
+  }
+
+  /** The worker tells every tab of an opened stream; only the tab that handed out its address acts. */
+  function handlePwaStreamReady(detail: unknown): void {
+    const streamId = asText(asRecord(detail).streamId);
+    const fileId = asText(asRecord(detail).fileId);
+    const registration = registrations.get(streamId);
+    if (!registration || (fileId && fileId !== registration.fileId)) return;
+    registrations.delete(streamId);
+    feedStream(streamId, registration);
+  }
+
+  return {
+    beginDownload,
+    beginViewerStream,
+    handlePwaStreamReady,
+    triggerBrowserDownload: save,
+    reset: () => registrations.clear(),
+  };
+}

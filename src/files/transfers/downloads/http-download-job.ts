@@ -1,0 +1,115 @@
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import type { ReportIncident } from "../../../core/diagnostics/report-incident";
+import type { Send } from "../../../core/model/frames/gateway-message";
+import type { DeviceCaps } from "../../../core/platform/device/device-caps";
+import { asRecord, asText } from "../../../core/readers";
+import type { Store } from "../../../core/store";
+import { isDataPlaneFailure, resumableDownload } from "../http/resumable-download";
+import type { FileGetQueue } from "../requests/file-get-queue";
+import { retryPolicyFor } from "../retry-policy";
+import type { HttpDownloadJob } from "./http-download-queue";
+import { DOWNLOAD_FAILED, type FileDownloadState, type RunningDownloads } from "./running-downloads";
+
+const INCIDENT_DEDUPE_MS = 60_000;
+
+export interface HttpJobOptions {
+  store: Store;
+  send: Send;
+  deviceCaps: DeviceCaps;
+  fileGet: FileGetQueue;
+  downloads: RunningDownloads;
+  disableFileHttp: (reason: string) => void;
+  reportIncident: ReportIncident;
+}
+
+/** Takes one download over HTTP to its end: the file, the socket as a second chance, or an error. */
+export function createHttpJobRunner(options: HttpJobOptions) {
+  const { store, send, fileGet, downloads } = options;
+  const policy = retryPolicyFor("file_download_http", options.deviceCaps);
+  const fellBack = new Set<string>();
+
+  function restart(download: FileDownloadState, reason: string): void {
+    // Bytes that a stream has passed on cannot be taken back.
+    if (download.streamId) throw new Error(`http_download_reset_${reason}`);
+    Object.assign(download, { chunks: [], received: 0, lastProgress: 0 });
+    pushDebugEvent("file.http.reset", { fileId: download.fileId, reason });
+    downloads.updateRecord(download.fileId, { status: "downloading", progress: 0 });
+  }
+
+  /** Answers the type that the server gave the file. */
+  async function transfer({ fileId, url, cancellation }: HttpDownloadJob, download: FileDownloadState) {
+    const { mime } = await resumableDownload({
+      url,
+      offset: 0,
+      etag: null,
+      expectedSize: download.size,
+      policy,
+      signal: cancellation.signal,
+      refreshUrl: async () => (await fileGet.requestFreshHttpDownloadUrl(fileId)).url,
+      onReset: (reason) => restart(download, reason),
+      onChunk(bytes) {
+        if (!downloads.take(download, bytes)) throw new Error("stream_post_failed");
+      },
+      onProgress({ total }) {
+        download.size ||= total ?? 0;
+      },
+    });
+    // A body can be whole by its own headers and still be less than the file that the gateway announced.
+    if (download.received < download.size) throw new Error("incomplete_body");
+    return { mime };
+  }
+
+  function canFallBack({ fileId, streamId, received }: FileDownloadState, error: unknown): boolean {
+    const streamHasBegun = streamId !== null && received > 0;
+    return !downloads.isSilent(fileId) && !fellBack.has(fileId) && !streamHasBegun && isDataPlaneFailure(error);
+  }
+
+  /** Answers whether the request for the bytes through the socket has left. */
+  function fallBack(download: FileDownloadState, reason: string): boolean {
+    const { fileId } = download;
+    fellBack.add(fileId);
+    pushDebugEvent("file.http.fallback", { fileId, reason, mode: "file_get" });
+    options.disableFileHttp(reason);
+    if (!send({ type: "file_get", file_id: fileId })) return false;
+    store.set({ status: `HTTP-скачивание недоступно (${reason}). Резервный канал…` });
+    downloads.open(fileId, download, "awaited");
+    return true;
+  }
+
+  function handleFailure(job: HttpDownloadJob, download: FileDownloadState, error: unknown): void {
+    const { fileId, name, mime, size } = download;
+    const reason = asText(asRecord(error).message) || DOWNLOAD_FAILED;
+    const canFallback = !job.cancellation.signal.aborted && canFallBack(download, error);
+    if (canFallback && fallBack(download, reason)) return;
+
+    pushDebugEvent("file.http.error", { fileId, reason });
+    fileGet.rejectHttpWaiter(fileId, DOWNLOAD_FAILED);
+    const silent = downloads.isSilent(fileId);
+    const asked = { user_requested: !silent, silent, priority: job.priority, queued_ms: Date.now() - job.queuedAtMs };
+    options.reportIncident(
+      "file_download_failed",
+      { file_id: fileId, name, mime, size, reason, can_fallback: canFallback, ...asked },
+      { key: `file_download_failed:${fileId}:${reason}`, dedupeMs: INCIDENT_DEDUPE_MS },
+    );
+    // A refusal by the gateway has already ended the download, in its own words.
+    if (downloads.get(fileId) === download) downloads.fail(fileId, DOWNLOAD_FAILED, "http_download_failed");
+  }
+
+  function handleSuccess(download: FileDownloadState, servedMime: string | null): void {
+    const { fileId, received } = download;
+    pushDebugEvent("file.http.complete", { fileId, received });
+    if (!downloads.isSilent(fileId)) send({ type: "file_downloaded", file_id: fileId });
+    downloads.complete(download, servedMime);
+  }
+
+  async function run(job: HttpDownloadJob): Promise<void> {
+    const download = downloads.get(job.fileId);
+    if (!download) return;
+    const outcome = await transfer(job, download).catch((error: unknown) => ({ error }));
+    if (job.quiet) pushDebugEvent("file.http.abort.done", { fileId: job.fileId, reason: "reset_or_quiet" });
+    else if ("error" in outcome) handleFailure(job, download, outcome.error);
+    else handleSuccess(download, outcome.mime);
+  }
+
+  return { run, reset: () => fellBack.clear() };
+}

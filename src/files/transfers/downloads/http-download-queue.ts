@@ -1,0 +1,134 @@
+import { createDebouncer } from "../../../core/async/debounce";
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { createChangeDetector } from "../../../core/dom/reconcile";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import type { DeviceCaps } from "../../../core/platform/device/device-caps";
+import { isPageHidden } from "../../../core/platform/tab-probes";
+import type { Store } from "../../../core/store";
+import type { FileLimits } from "../../file-limits";
+import { canBackgroundPrefetch, type FilePriority } from "../requests/prefetch-gate";
+
+export interface HttpDownloadJob {
+  fileId: string;
+  url: string;
+  priority: FilePriority;
+  queuedAtMs: number;
+  cancellation: AbortController;
+  /** Cancelled by a logout: its end concerns nobody. */
+  quiet: boolean;
+}
+
+interface HttpDownloadQueueOptions {
+  store: Store;
+  deviceCaps: DeviceCaps;
+  limits: FileLimits;
+  run: (job: HttpDownloadJob) => Promise<void>;
+  /** A waiting background job was given up, because background work has passed to another tab. */
+  onDropped: (fileId: string) => void;
+}
+
+function ofPriority(jobs: ReadonlyMap<string, HttpDownloadJob>, wanted: FilePriority): HttpDownloadJob[] {
+  return [...jobs.values()].filter(({ priority }) => priority === wanted);
+}
+
+/** Runs HTTP downloads a few at a time, the user's own first. */
+export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDropped }: HttpDownloadQueueOptions) {
+  /** In arrival order. */
+  const queued = new Map<string, HttpDownloadJob>();
+  const inFlight = new Map<string, HttpDownloadJob>();
+  const drainer = createDebouncer(drain);
+  const scheduleDrain = () => drainer.scheduleOnce();
+
+  const isQueuedOrActive = (fileId: string) => queued.has(fileId) || inFlight.has(fileId);
+
+  function trace(event: `file.http.${string}`, detail: Record<string, unknown>): void {
+    pushDebugEvent(event, {
+      ...detail,
+      queued_high: ofPriority(queued, "high").length,
+      queued_prefetch: ofPriority(queued, "prefetch").length,
+      inflight: inFlight.size,
+      inflight_prefetch: ofPriority(inFlight, "prefetch").length,
+    });
+  }
+
+  function canRunPrefetch(): boolean {
+    return limits.httpPrefetchJobs > 0 && canBackgroundPrefetch(store.get(), deviceCaps, { requireLeader: true });
+  }
+
+  function start(job: HttpDownloadJob): void {
+    const { fileId, priority } = job;
+    queued.delete(fileId);
+    inFlight.set(fileId, job);
+    trace("file.http.start", { fileId, priority });
+    void run(job).finally(() => {
+      if (inFlight.get(fileId) === job) inFlight.delete(fileId);
+      scheduleDrain();
+    });
+  }
+
+  function startQueued(priority: FilePriority, limit: number): void {
+    for (const job of ofPriority(queued, priority)) {
+      if (inFlight.size >= limits.httpJobs || ofPriority(inFlight, priority).length >= limit) return;
+      start(job);
+    }
+  }
+
+  function dropQueuedPrefetch(): void {
+    for (const { fileId } of ofPriority(queued, "prefetch")) {
+      queued.delete(fileId);
+      onDropped(fileId);
+    }
+  }
+
+  function drain(): void {
+    if (!isSignedInAndConnected(store.get())) return;
+    startQueued("high", limits.httpJobs);
+    if (canRunPrefetch()) startQueued("prefetch", limits.httpPrefetchJobs);
+    else if (!isPageHidden()) dropQueuedPrefetch();
+  }
+
+  function enqueue(fileId: string, url: string, priority: FilePriority): void {
+    const cancellation = new AbortController();
+    queued.set(fileId, { fileId, url, priority, queuedAtMs: Date.now(), cancellation, quiet: false });
+    trace("file.http.enqueue", { fileId, priority });
+    scheduleDrain();
+  }
+
+  function promote(fileId: string): void {
+    const job = queued.get(fileId);
+    if (job?.priority !== "prefetch") return;
+    queued.delete(fileId);
+    queued.set(fileId, { ...job, priority: "high" });
+    trace("file.http.promote", { fileId, reason: "user_request" });
+    scheduleDrain();
+  }
+
+  /** A running job stays in flight until its run has ended. */
+  function abort(fileId: string, reason: string): void {
+    if (!isQueuedOrActive(fileId)) return;
+    queued.delete(fileId);
+    inFlight.get(fileId)?.cancellation.abort();
+    trace("file.http.abort", { fileId, reason });
+  }
+
+  function reset(): void {
+    for (const job of inFlight.values()) {
+      job.quiet = true;
+      job.cancellation.abort();
+    }
+    queued.clear();
+    inFlight.clear();
+    drainer.cancel();
+  }
+
+  const connectionChanged = createChangeDetector();
+  store.subscribe(() => {
+    const { conn, authed, netLeader } = store.get();
+    if (connectionChanged(conn, authed, netLeader)) scheduleDrain();
+  });
+  document.addEventListener("visibilitychange", scheduleDrain);
+
+  return { enqueue, promote, abort, isQueuedOrActive, canRunPrefetch, reset };
+}
+
+export type HttpDownloadQueue = ReturnType<typeof createHttpDownloadQueue>;

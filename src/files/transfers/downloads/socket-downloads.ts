@@ -1,0 +1,84 @@
+import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { type FileMeta, UNKNOWN_PEER } from "../../../core/model/files";
+import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
+import type { Store } from "../../../core/store";
+import { findTransfer, toFileMeta } from "../known-file";
+import type { FileGetQueue } from "../requests/file-get-queue";
+import type { RunningDownloads } from "./running-downloads";
+
+interface SocketDownloadsOptions {
+  store: Store;
+  fileGet: FileGetQueue;
+  downloads: RunningDownloads;
+  allowFullAutoDownload: (file: FileMeta) => boolean;
+}
+
+function decodeBase64(data: string): Uint8Array<ArrayBuffer> | null {
+  try {
+    const text = atob(data);
+    const bytes = new Uint8Array(text.length);
+    for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
+    return bytes;
+  } catch {
+    return null;
+  }
+}
+
+/** Files that arrive inside the socket. Every tab hears these frames, whichever tab asked for them. */
+export function createSocketDownloads({ store, fileGet, downloads, allowFullAutoDownload }: SocketDownloadsOptions) {
+  function isWanted(fileId: string, file: FileMeta): boolean {
+    return !downloads.isSilent(fileId) || fileGet.isSilent(fileId) || allowFullAutoDownload(file);
+  }
+
+  function begin(fileId: string, frame: GatewayMessage): void {
+    const size = asPositiveInteger(frame.size) ?? 0;
+    const file = toFileMeta({ name: asText(frame.name), size, mime: asText(frame.mime) });
+    const earlier = downloads.get(fileId);
+    fileGet.clearNotFoundRetry(fileId);
+    if (earlier?.channel === "http" || !isWanted(fileId, file)) return;
+    if (earlier?.streamId && earlier.received > 0) {
+      // The stream would get the beginning of the file twice.
+      downloads.fail(fileId);
+      return;
+    }
+
+    const silent = downloads.isSilent(fileId);
+    pushDebugEvent("file.download.begin", { fileId, size, silent });
+    const isOwn = findTransfer(store.get(), fileId)?.direction === "out";
+    const sender = { peer: asText(frame.from) || UNKNOWN_PEER, room: asText(frame.room) || null };
+    downloads.open(fileId, file, "socket", { record: { name: file.name, size, ...(!isOwn && sender) } });
+    if (!silent) store.set({ status: `Скачивание: ${file.name}` });
+  }
+
+  function takeChunk(fileId: string, frame: GatewayMessage): void {
+    const download = downloads.get(fileId);
+    if (download?.channel !== "socket") return;
+    const bytes = decodeBase64(asRawText(frame.data));
+    if (!bytes?.length || downloads.take(download, bytes)) return;
+    pushDebugEvent("file.http.stream_error", { fileId });
+    downloads.fail(fileId, "stream_failed", "stream_post_failed");
+  }
+
+  /** Another tab has received the file. That overturns neither an error nor a request of this tab's user. */
+  function noteForeignEnd(fileId: string): void {
+    if (!downloads.isSilent(fileId)) return;
+    fileGet.clearSilent(fileId);
+    fileGet.finish(fileId);
+    if (findTransfer(store.get(), fileId)?.status === "error") return;
+    downloads.updateRecord(fileId, { status: "complete", progress: 100 });
+  }
+
+  function end(fileId: string): void {
+    const download = downloads.get(fileId);
+    if (!download) noteForeignEnd(fileId);
+    if (download?.channel !== "socket") return;
+    const { size, received } = download;
+    pushDebugEvent("file.download.complete", { fileId, received, status: "legacy" });
+    // Chunks carry no positions, so only the count shows that one was lost or unreadable.
+    if (size > 0 && received !== size) downloads.fail(fileId);
+    else downloads.complete(download);
+  }
+
+  return { begin, takeChunk, end };
+}

@@ -1,0 +1,45 @@
+// What the state knows about a file, wherever it keeps it.
+
+import type { AppState } from "../../core/model/app-state";
+import { conversationKey } from "../../core/model/chat-target";
+import { type FileMeta, type FileTransfer, UNKNOWN_PEER, UNNAMED_FILE } from "../../core/model/files";
+import type { ChatMessage, FileAttachment } from "../../core/model/message";
+
+export type FileOrigin = Pick<FileTransfer, "direction" | "peer" | "room">;
+
+export function findTransfer(state: AppState, fileId: string): FileTransfer | undefined {
+  return state.fileTransfers.find(({ id }) => id === fileId);
+}
+
+export function fileOf(message: ChatMessage | undefined): FileAttachment | undefined {
+  return message?.attachment?.kind === "file" ? message.attachment : undefined;
+}
+
+export function toFileMeta(file: Partial<FileMeta> | undefined): FileMeta {
+  return { name: file?.name || UNNAMED_FILE, size: file?.size ?? 0, mime: file?.mime || null };
+}
+
+export function originOf(message: ChatMessage | undefined): FileOrigin {
+  const outgoing = message?.kind === "out";
+  const peer = outgoing ? message.to || message.room : message?.from;
+  return { direction: outgoing ? "out" : "in", peer: peer || UNKNOWN_PEER, room: message?.room ?? null };
+}
+
+function findOffer(state: AppState, fileId: string) {
+  return state.fileOffersIn.find(({ id }) => id === fileId);
+}
+
+function findInOpenChat({ selected, conversations }: AppState, fileId: string): ChatMessage | undefined {
+  const lines = selected ? conversations[conversationKey(selected)] : undefined;
+  return lines?.findLast((line) => fileOf(line)?.fileId === fileId);
+}
+
+export function resolveFileMeta(state: AppState, fileId: string): FileMeta {
+  return toFileMeta(findTransfer(state, fileId) ?? findOffer(state, fileId) ?? fileOf(findInOpenChat(state, fileId)));
+}
+
+/** For a file that has no transfer record yet. */
+export function resolveFileOrigin(state: AppState, fileId: string): FileOrigin {
+  const offer = findOffer(state, fileId);
+  return offer ? { direction: "in", peer: offer.from, room: offer.room } : originOf(findInOpenChat(state, fileId));
+}
