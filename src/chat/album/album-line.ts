@@ -11,14 +11,11 @@ import { applySenderAccent, describeSender, renderSenderAvatar, renderSenderLine
 import { renderMediaOverlayControls } from "../media/media-overlay";
 import { renderVisualPreview } from "../media/preview-button";
 import { renderMessageText } from "../text/message-text";
-import { type AlbumRun, lastAlbumItem } from "./album-run";
+import { type AlbumRun, type AlbumRunItem, lastAlbumItem } from "./album-run";
+import { type AlbumLayoutItem, type AlbumLayoutOptions, AlbumSide } from "./mosaic-geometry";
+import { computeAlbumLayout } from "./mosaic-layout";
 
-/** In pixels. */
-export interface AlbumLayoutOptions {
-  maxWidth: number;
-  minWidth: number;
-  spacing: number;
-}
+const UNKNOWN_SIZE = { w: 1000, h: 1000 };
 
 interface AlbumSurfaceOptions {
   selectionMode: boolean;
@@ -40,13 +37,39 @@ function renderAlbumToggle({ items, opts }: AlbumContent): HTMLElement | null {
   return renderMessageSelectToggle({ ...opts, selectionIdx: groupEndIdx, groupStartIdx: items[0].idx, groupEndIdx });
 }
 
-function renderGrid(album: AlbumContent, caption: string): HTMLElement {
-  const tiles = album.items.map(({ idx, info }) => {
+type Mosaic = ReturnType<typeof computeAlbumLayout>;
+
+function sizeOf({ info }: AlbumRunItem) {
+  const [w, h] = [info.thumbW ?? info.mediaW, info.thumbH ?? info.mediaH];
+  return w && h ? { w, h } : UNKNOWN_SIZE;
+}
+
+/** In percent, so that the mosaic shrinks as a whole in a bubble narrower than its frame. */
+function placeTile(tile: HTMLElement, { geometry, sides }: AlbumLayoutItem, { width, height }: Mosaic): void {
+  const percent = (part: number, whole: number) => `${(part / whole) * 100}%`;
+  tile.style.left = percent(geometry.x, width);
+  tile.style.top = percent(geometry.y, height);
+  tile.style.width = percent(geometry.width, width);
+  tile.style.height = percent(geometry.height, height);
+  for (const [side, bit] of Object.entries(AlbumSide)) {
+    if (sides & bit) tile.setAttribute(`data-album-edge-${side.toLowerCase()}`, "1");
+  }
+}
+
+function renderGrid(album: AlbumContent, caption: string, mosaic: Mosaic): HTMLElement {
+  const tiles = album.items.map(({ idx, info }, position) => {
     const preview = renderVisualPreview(info, { msgIdx: idx, caption, inAlbum: true });
-    return preview && buildElement("div", { class: "chat-album-item", "data-msg-idx": idx }, [preview]);
+    const place = mosaic.layout[position];
+    if (!preview || !place) return null;
+    const tile = buildElement("div", { class: "chat-album-item", "data-msg-idx": idx }, [preview]);
+    placeTile(tile, place, mosaic);
+    return tile;
   });
   const overlay = renderMediaOverlayControls({ selectionBtn: renderAlbumToggle(album) });
-  return buildElement("div", { class: "chat-album-grid", "data-count": album.items.length }, [...tiles, overlay]);
+  const attributes = { class: "chat-album-grid chat-album-grid-mosaic", "data-count": album.items.length };
+  const grid = buildElement("div", attributes, [...tiles, overlay]);
+  grid.style.aspectRatio = `${Math.round(mosaic.width)} / ${Math.round(mosaic.height)}`;
+  return grid;
 }
 
 /** The album speaks with its first message's sender and quote, and its last one's time and reactions. */
@@ -59,17 +82,20 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const caption = items.map(({ msg }) => captionFromText(msg.text)).find(Boolean) ?? "";
   const captionElement = caption ? renderMessageText(caption, { isCaption: true }) : null;
   const reactions = renderReactionsBar(last);
+  // A run is never longer than the layout can take, so every album is a mosaic.
+  const mosaic = computeAlbumLayout(items.map(sizeOf), album.opts.albumLayout);
   const body = buildElement("div", { class: "msg-body" }, [
     renderSenderLine(sender),
     renderMessageRef(state, first),
     buildElement("div", { class: "chat-album-surface" }, [
-      renderGrid(album, caption),
+      renderGrid(album, caption, mosaic),
       renderAttachFooter(captionElement, renderMessageMeta(last), true),
     ]),
     reactions,
   ]);
   setChildren(line, [renderSenderAvatar(sender), body]);
-  line.dataset.msgAlbumLayout = "grid";
+  line.dataset.msgAlbumLayout = "mosaic";
+  line.style.setProperty("--chat-album-shell-width", `${Math.round(mosaic.width)}px`);
   applyMessageDataAttributes(line, first, {
     text: caption,
     file: items.every(({ info }) => info.isVideo) ? "video" : "image",

@@ -1,6 +1,6 @@
 import { setAttribute } from "../../core/dom/reconcile";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
-import type { AlbumLayoutOptions } from "../album/album-line";
+import type { AlbumLayoutOptions } from "../album/mosaic-geometry";
 import { mountAlbumLine } from "../album/album-mount";
 import { albumSelectionState, lastAlbumItem } from "../album/album-run";
 import { renderMessage } from "../bubble/message-bubble";

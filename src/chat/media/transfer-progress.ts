@@ -2,7 +2,7 @@
 // names its transfer in `data-progress-of` and is written to in place.
 
 import { buildElement } from "../../core/dom/build-element";
-import { setAttribute, setText } from "../../core/dom/reconcile";
+import { sameInputs, setAttribute, setText } from "../../core/dom/reconcile";
 import { formatTransferProgress, isTransferActive, transferPercent } from "../../core/format/files/transfer-status";
 import type { FileTransfer } from "../../core/model/files";
 
@@ -50,4 +50,20 @@ export function patchTransferProgress(root: Element, transfers: readonly FileTra
     if (indicator.classList.contains("file-chip")) setText(indicator, formatTransferProgress(transfer));
     else showProgress(indicator, transfer);
   }
+}
+
+function withoutProgress(transfer: FileTransfer): unknown[] {
+  const { id, name, size, direction, peer, room, status, error, url, mime, acceptedBy, receivedBy } = transfer;
+  const optional = [id, room, error, url, mime, acceptedBy?.join(), receivedBy?.join()].map((text) => text ?? "");
+  return [name, size, direction, peer, status, ...optional, isTransferActive(transfer) || transferPercent(transfer)];
+}
+
+/** Whether two lists differ in nothing but how far their running transfers have come. */
+export function isProgressOnlyTransferChange(before: readonly FileTransfer[], after: readonly FileTransfer[]): boolean {
+  const known = new Map(before.map((transfer) => [transfer.localId, transfer]));
+  if (known.size !== before.length || before.length !== after.length || known.has("")) return false;
+  return after.every((transfer) => {
+    const was = known.get(transfer.localId);
+    return was === transfer || (was !== undefined && sameInputs(withoutProgress(was), withoutProgress(transfer)));
+  });
 }

@@ -1,0 +1,139 @@
+// Lays an album out as a mosaic. Up to four pictures get a hand-made arrangement in a frame that is at most
+// as high as it is wide. Below, W is the frame's width, M the narrowest column and S the gap.
+
+import { type AlbumLayoutItem, type AlbumLayoutOptions, AlbumSide, averageRatio, tile } from "./mosaic-geometry";
+import { layoutInRows } from "./mosaic-rows";
+
+const { Top, Right, Bottom, Left } = AlbumSide;
+const { min, max, round } = Math;
+
+const MIN_FRAME_PX = 80;
+const MIN_COLUMN_PX = 60;
+const WIDE_RATIO = 1.2;
+const NARROW_RATIO = 0.8;
+const PANORAMA_RATIO = 2;
+const TOP_TILE_SHARE = 0.66;
+
+interface Frame {
+  W: number;
+  M: number;
+  S: number;
+}
+
+type Two = [number, number];
+type Three = [number, number, number];
+type Four = [number, number, number, number];
+
+const isWide = (ratio: number) => ratio > WIDE_RATIO;
+const isNarrow = (ratio: number) => ratio < NARROW_RATIO;
+const isSquare = (ratio: number) => !isWide(ratio) && !isNarrow(ratio);
+
+function layoutTwoTopBottom([r0, r1]: Two, { W, S }: Frame) {
+  const height = round(min(W / r0, W / r1, (W - S) / 2));
+  return [tile(0, 0, W, height, Left | Top | Right), tile(0, height + S, W, height, Left | Bottom | Right)];
+}
+
+function layoutSideBySide([r0, r1]: Two, rightWidth: number, { W, S }: Frame) {
+  const leftWidth = W - rightWidth - S;
+  const height = min(W, round(min(leftWidth / r0, rightWidth / r1)));
+  return [
+    tile(0, 0, leftWidth, height, Top | Left | Bottom),
+    tile(leftWidth + S, 0, rightWidth, height, Top | Right | Bottom),
+  ];
+}
+
+function layoutTwo(ratios: Two, frame: Frame) {
+  const [r0, r1] = ratios;
+  const { W, M, S } = frame;
+  if (ratios.every(isWide) && averageRatio(ratios) > 1.4 && r1 - r0 < 0.2) return layoutTwoTopBottom(ratios, frame);
+  if (ratios.every(isWide) || ratios.every(isSquare)) return layoutSideBySide(ratios, (W - S) / 2, frame);
+  const atEqualHeights = (W - S) / r0 / (1 / r0 + 1 / r1);
+  return layoutSideBySide(ratios, min(round(max(0.4 * (W - S), atEqualHeights)), W - S - round(1.5 * M)), frame);
+}
+
+function layoutThreeLeftAndOther([r0, r1, r2]: Three, { W, M, S }: Frame) {
+  const lower = round(min((W - S) / 2, (r1 * (W - S)) / (r2 + r1)));
+  const upper = W - lower - S;
+  const right = max(M, round(min((W - S) / 2, lower * r2, upper * r1)));
+  const left = min(round(W * r0), W - S - right);
+  return [
+    tile(0, 0, left, W, Top | Left | Bottom),
+    tile(left + S, 0, right, upper, Top | Right),
+    tile(left + S, upper + S, right, lower, Bottom | Right),
+  ];
+}
+
+function topTileHeight(ratio: number, { W, S }: Frame): number {
+  return round(min(W / ratio, (W - S) * TOP_TILE_SHARE));
+}
+
+function layoutThreeTopAndOther([r0, r1, r2]: Three, frame: Frame) {
+  const { W, S } = frame;
+  const top = topTileHeight(r0, frame);
+  const half = (W - S) / 2;
+  const height = min(W - top - S, round(min(half / r1, half / r2)));
+  return [
+    tile(0, 0, W, top, Left | Top | Right),
+    tile(0, top + S, half, height, Bottom | Left),
+    tile(half + S, top + S, half, height, Bottom | Right),
+  ];
+}
+
+/** Null when the middle tile, which gets what the other two leave, would be a sliver. */
+function layoutFourTopAndOther([r0, r1, r2, r3]: Four, frame: Frame) {
+  const { W, M, S } = frame;
+  const top = topTileHeight(r0, frame);
+  const room = W - 2 * S;
+  const rowHeight = round(room / (r1 + r2 + r3));
+  const left = max(M, round(min(room * 0.4, rowHeight * r1)));
+  const right = round(max(M, room * 0.33, rowHeight * r3));
+  const middle = room - left - right;
+  if (middle < MIN_COLUMN_PX) return null;
+  const height = min(W - top - S, rowHeight);
+  return [
+    tile(0, 0, W, top, Left | Top | Right),
+    tile(0, top + S, left, height, Bottom | Left),
+    tile(left + S, top + S, middle, height, Bottom),
+    tile(left + middle + 2 * S, top + S, right, height, Right | Bottom),
+  ];
+}
+
+function layoutFourLeftAndOther([r0, r1, r2, r3]: Four, { W, M, S }: Frame) {
+  const left = round(min(W * r0, (W - S) * 0.6));
+  const column = round((W - 2 * S) / (1 / r1 + 1 / r2 + 1 / r3));
+  const [upper, middle] = [round(column / r1), round(column / r2)];
+  const right = max(M, min(W - left - S, column));
+  return [
+    tile(0, 0, left, W, Top | Left | Bottom),
+    tile(left + S, 0, right, upper, Top | Right),
+    tile(left + S, upper + S, right, middle, Right),
+    tile(left + S, upper + middle + 2 * S, right, W - upper - middle - 2 * S, Bottom | Right),
+  ];
+}
+
+function layoutByHand(ratios: readonly number[], frame: Frame): AlbumLayoutItem[] | null {
+  const [r0, r1, r2, r3] = ratios;
+  if (r0 === undefined) return [];
+  if (r1 === undefined) return [tile(0, 0, frame.W, frame.W / r0, Left | Top | Right | Bottom)];
+  if (ratios.length > 4 || ratios.some((ratio) => ratio > PANORAMA_RATIO)) return null;
+  if (r2 === undefined) return layoutTwo([r0, r1], frame);
+  if (r3 === undefined) return (isNarrow(r0) ? layoutThreeLeftAndOther : layoutThreeTopAndOther)([r0, r1, r2], frame);
+  return (isWide(r0) ? layoutFourTopAndOther : layoutFourLeftAndOther)([r0, r1, r2, r3], frame);
+}
+
+/** One rectangle for each size, or none at all when there are too many. */
+export function computeAlbumLayout(sizes: readonly { w: number; h: number }[], options: AlbumLayoutOptions) {
+  const ratios = sizes.map(({ w, h }) => w / h);
+  const W = max(MIN_FRAME_PX, round(options.maxWidth));
+  const M = max(MIN_COLUMN_PX, round(options.minWidth));
+  const S = max(0, round(options.spacing));
+  const byHand = layoutByHand(ratios, { W, M, S });
+  // A picture that is little more than a strip can squeeze a neighbour to nothing; the rows crop it instead.
+  const usable = byHand?.every(({ geometry }) => geometry.width > 0 && geometry.height > 0) && byHand;
+  const layout = usable || layoutInRows(ratios, { maxWidth: W, minWidth: M, spacing: S });
+  return {
+    width: max(0, ...layout.map(({ geometry }) => geometry.x + geometry.width)),
+    height: max(0, ...layout.map(({ geometry }) => geometry.y + geometry.height)),
+    layout,
+  };
+}

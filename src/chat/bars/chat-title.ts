@@ -1,0 +1,34 @@
+import { buildElement, classNames } from "../../core/dom/build-element";
+import { memoizeLast, setAttribute, setChildren, setText } from "../../core/dom/reconcile";
+import { formatDisplayLabel } from "../../core/format/labels";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
+import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
+import { renderAvatar } from "../avatar";
+
+function chatTitleText({ profiles, groups, boards }: AppState, { kind, id }: ChatTarget): string {
+  if (kind === "dm") return `Чат с: ${formatDisplayLabel(profiles[id]?.display_name, profiles[id]?.handle, id)}`;
+  const name = (kind === "group" ? groups : boards).find((room) => room.id === id)?.name || id;
+  return kind === "group" ? `Чат: ${name}` : `Доска: ${name}`;
+}
+
+/** The row with the chat's avatar, its name and the button of its profile. */
+export function createChatTitle() {
+  const text = buildElement("span", { class: "chat-title-text ellipsis" });
+  const spacer = buildElement("span", { class: "chat-title-spacer", "aria-hidden": true });
+  const info = buildElement("button", { type: "button", "data-action": "chat-profile-open" }, ["ℹ\uFE0E"]);
+  const row = buildElement("div", { class: "chat-title" });
+  const avatarOf = memoizeLast((kind: ChatKind, id: string, _revision: number) => renderAvatar(kind, id));
+
+  return function renderChatTitle(state: AppState, target: ChatTarget): HTMLElement {
+    const active = isRightPanelOnSelectedChat(state);
+    const label = active ? "Закрыть профиль чата" : "Профиль чата";
+    setAttribute(info, "class", classNames("btn btn-icon chat-info-btn", active && "btn-active"));
+    setAttribute(info, "title", label);
+    setAttribute(info, "aria-label", label);
+    setAttribute(info, "aria-pressed", String(active));
+    setText(text, chatTitleText(state, target));
+    setChildren(row, [avatarOf(target.kind, target.id, state.avatarsRev), text, spacer, info]);
+    return row;
+  };
+}

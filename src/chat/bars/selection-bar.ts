@@ -1,0 +1,59 @@
+import { buildElement, presentIf } from "../../core/dom/build-element";
+import { captionFromText, formatMessageCount } from "../../core/format/message-preview";
+import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
+import { nowMs } from "../../core/platform/clock";
+
+const SCHEDULE_MARGIN_MS = 1200;
+
+/** What can be done with the selected messages. */
+export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySet<string>, pins: readonly number[]) {
+  const selected = msgs.filter((message) => keys.has(messageSelectionKey(message) ?? ""));
+  const files = selected.flatMap(({ attachment }) => (attachment?.kind === "file" ? [attachment] : []));
+  const ids = selected.map(serverMessageId).filter((id) => id !== null);
+  return {
+    count: keys.size,
+    canCopy: selected.some(({ text }) => captionFromText(text)) || files.some(({ name }) => name.trim()),
+    hasFiles: files.some(({ fileId }) => fileId),
+    hasScheduled: selected.some(({ scheduleAt = 0 }) => scheduleAt > nowMs() + SCHEDULE_MARGIN_MS),
+    single: ids.length === 1,
+    pinned: ids.some((id) => pins.includes(id)),
+  };
+}
+
+function renderAction(name: string, glyph: string, title: string, label: string, { disabled = false } = {}) {
+  const attributes = {
+    class: `btn btn-icon chat-selection-action${name === "delete" ? " chat-selection-danger" : ""}`,
+    type: "button",
+    "data-action": `chat-selection-${name}`,
+    "aria-label": label,
+    title,
+    disabled: presentIf(disabled),
+  };
+  return buildElement("button", attributes, [glyph]);
+}
+
+export function renderSelectionBar(selection: ReturnType<typeof describeSelection>): HTMLElement {
+  const { count, canCopy, hasFiles, hasScheduled, single, pinned } = selection;
+  const pinLabel = pinned ? "Открепить" : "Закрепить";
+  const cancel = {
+    class: "btn btn-icon chat-selection-cancel",
+    type: "button",
+    "data-action": "chat-selection-cancel",
+    "aria-label": "Отменить выбор",
+  };
+  const actions = buildElement("div", { class: "chat-selection-actions" }, [
+    renderAction("forward", "↪", "Переслать", "Переслать выбранные сообщения"),
+    renderAction("copy", "📋", "Скопировать", "Скопировать выбранные сообщения", { disabled: !canCopy }),
+    hasFiles && renderAction("download", "⬇\uFE0F", "Скачать", "Скачать выбранные файлы"),
+    hasScheduled && renderAction("send-now", "⚡", "Отправить сейчас", "Отправить сейчас выбранные сообщения из очереди"),
+    renderAction("delete", "🗑\uFE0F", "Удалить", "Удалить выбранные сообщения"),
+    single && renderAction("pin", pinned ? "📍" : "📌", pinLabel, pinLabel),
+  ]);
+  return buildElement("div", { class: "chat-selection-inner" }, [
+    buildElement("div", { class: "chat-selection-container-left" }, [
+      buildElement("button", cancel, ["×"]),
+      buildElement("div", { class: "chat-selection-count ellipsis" }, [formatMessageCount(count)]),
+    ]),
+    buildElement("div", { class: "chat-selection-container-right" }, [actions]),
+  ]);
+}

@@ -1,0 +1,110 @@
+import { lazyModule } from "../../core/async/lazy-module";
+import type { AppLayout } from "../../core/layout/app-layout";
+import { nowMs } from "../../core/platform/clock";
+import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import type { Store } from "../../core/store";
+import { refreshShiftAnchor } from "../scroll/scroll-anchor";
+import { hasActiveStickyBottom, isNearBottom, setStickyBottom, shouldStickToBottom } from "../scroll/sticky-bottom";
+import { CHAT_RENDERED_EVENT, getChatHistoryViewportRuntime, getShownChatKey } from "../scroll/viewport-runtime";
+import type { ChatHostEventsOptions } from "./host-events";
+import { createReadTracker, type ReadReports } from "./read-tracking";
+
+const USER_SCROLL_MS = 2000;
+
+interface ChatScrollOptions extends ReadReports {
+  store: Store;
+  layout: AppLayout;
+  scheduleChatJumpVisibility: () => void;
+  maybeRecordLastRead: (chatKey: string) => void;
+  maybeAutoLoadMoreHistory: (scroll: { scrollTop: number; scrollingUp: boolean; lastUserScrollAt: number }) => void;
+  maybeUpdateVirtualWindow: () => void;
+  maybeAutoFillHistoryViewport: () => void;
+  scheduleAutoFetchVisiblePreviews: () => void;
+}
+
+interface ScrollFacts {
+  key: string;
+  nearBottom: boolean;
+  byUser: boolean;
+}
+
+/** The divider stays until the user has left the bottom by hand and then come back to it. */
+function trackUnreadDivider(host: Element, { key, nearBottom, byUser }: ScrollFacts): void {
+  const { unreadAnchors, unreadClearArmed } = getChatHistoryViewportRuntime(host);
+  if (!unreadAnchors.has(key)) unreadClearArmed.delete(key);
+  else if (!nearBottom && byUser) unreadClearArmed.add(key);
+  else if (nearBottom && unreadClearArmed.delete(key)) unreadAnchors.delete(key);
+}
+
+function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: ScrollFacts): void {
+  const runtime = getChatHistoryViewportRuntime(host);
+  const sticky = runtime.stickyBottom;
+  // The event of our own gluing comes a frame late, when a picture may have pushed the bottom away already.
+  const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
+  if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
+  else if (!isEcho && (byUser || shouldStickToBottom(host, key))) setStickyBottom(host, key, false);
+
+  if (nearBottom || isEcho) runtime.shiftAnchor = null;
+  else refreshShiftAnchor(host);
+}
+
+function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
+  const boot = lazyModule(
+    async () => {
+      const events = await import("./host-events");
+      events.installChatHostDeferredEvents(options);
+      return events;
+    },
+    { onError: (error) => recoverFromLazyImportError(error, "chat_host_deferred") },
+  );
+  return { startDeferredBoot: boot.preload };
+}
+
+/** Turns the scrolling of the open chat into bookkeeping; whatever is costly throttles itself. */
+export function createChatScrollFeature(options: ChatScrollOptions) {
+  const { chatHost } = options.layout;
+  const scheduleViewportReadUpdate = createReadTracker(options.store, chatHost, options);
+  let lastScrollTop = 0;
+  let lastUserScrollAt = 0;
+
+  function onScroll(): void {
+    const { scrollTop } = chatHost;
+    const scrollingUp = scrollTop < lastScrollTop;
+    lastScrollTop = scrollTop;
+    const facts = {
+      key: getShownChatKey(chatHost),
+      nearBottom: isNearBottom(chatHost),
+      byUser: nowMs() - lastUserScrollAt < USER_SCROLL_MS,
+    };
+    if (facts.key) {
+      trackUnreadDivider(chatHost, facts);
+      trackStickyBottom(chatHost, facts);
+    }
+    options.scheduleChatJumpVisibility();
+    options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt });
+    options.maybeUpdateVirtualWindow();
+    scheduleViewportReadUpdate();
+    options.scheduleAutoFetchVisiblePreviews();
+    if (facts.nearBottom) options.maybeRecordLastRead(facts.key);
+  }
+
+  function onRendered(): void {
+    options.scheduleAutoFetchVisiblePreviews();
+    // Filling writes the store, which must wait until the pass that is drawing has ended.
+    queueMicrotask(options.maybeAutoFillHistoryViewport);
+  }
+
+  function markUserChatScroll(): void {
+    lastUserScrollAt = nowMs();
+    const key = getShownChatKey(chatHost);
+    if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
+  }
+
+  function install(): void {
+    chatHost.addEventListener("scroll", onScroll, { passive: true });
+    chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
+    createChatHostDeferredBoot({ ...options, scheduleViewportReadUpdate, markUserChatScroll }).startDeferredBoot();
+  }
+
+  return { install };
+}

@@ -1,0 +1,64 @@
+// Follows what the pictures and players in the chat do: their real shapes, play states and sound.
+
+import { setAttribute } from "../../core/dom/reconcile";
+import { ensureVideoMutedDefault, noteUserUnmuted } from "../media/video-sound";
+import { applyMediaAspectRatio } from "./measured-shape";
+
+const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
+
+/** Lines outlive redraws, so each picture is measured once; measuring again would only rewrite the cache. */
+const measured = new WeakSet<Element>();
+
+function sizeOf(media: Element): [width: number, height: number] {
+  if (media instanceof HTMLVideoElement) return [media.videoWidth, media.videoHeight];
+  return media instanceof HTMLImageElement && media.complete ? [media.naturalWidth, media.naturalHeight] : [0, 0];
+}
+
+function measure(media: Element): boolean {
+  const [width, height] = sizeOf(media);
+  if (width === 0 || measured.has(media)) return false;
+  measured.add(media);
+  const duration = media instanceof HTMLVideoElement ? media.duration : undefined;
+  return applyMediaAspectRatio(media, width / Math.max(1, height), { duration });
+}
+
+function showPlayState(video: HTMLVideoElement): void {
+  const button = video.closest(".chat-file-preview-video");
+  if (button) setAttribute(button, "data-video-state", video.paused ? "paused" : "playing");
+}
+
+function pauseOthers(playing: HTMLMediaElement): void {
+  for (const media of document.querySelectorAll<HTMLMediaElement>("audio, video")) {
+    if (media !== playing && !media.paused) media.pause();
+  }
+}
+
+/** For media that had loaded before anybody listened. Answers whether a shape changed. */
+export function syncExistingMediaState(host: Element): boolean {
+  let changed = false;
+  for (const media of host.querySelectorAll(PREVIEW_MEDIA)) {
+    if (media instanceof HTMLVideoElement) {
+      ensureVideoMutedDefault(media);
+      showPlayState(media);
+      // A player is handed on to the rebuilt line, which needs its marks again.
+      measured.delete(media);
+    }
+    changed = measure(media) || changed;
+  }
+  return changed;
+}
+
+/** Media events do not bubble, so they are caught on their way down. */
+function capture<Target>(root: Node, types: string[], kind: new () => Target, handle: (target: Target) => void): void {
+  for (const type of types) root.addEventListener(type, ({ target }) => target instanceof kind && handle(target), true);
+}
+
+export function installMediaListeners(host: HTMLElement, onResize: () => void): void {
+  capture(host, ["load", "loadedmetadata"], HTMLElement, (media) => {
+    if (media instanceof HTMLAudioElement || (media.matches(PREVIEW_MEDIA) && measure(media))) onResize();
+  });
+  capture(host, ["play", "pause"], HTMLVideoElement, showPlayState);
+  capture(document, ["play", "loadedmetadata"], HTMLVideoElement, ensureVideoMutedDefault);
+  capture(document, ["volumechange"], HTMLVideoElement, noteUserUnmuted);
+  capture(document, ["play"], HTMLMediaElement, pauseOthers);
+}

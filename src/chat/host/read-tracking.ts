@@ -1,0 +1,45 @@
+import { oncePerFrame } from "../../core/async/next-frame";
+import { conversationKey } from "../../core/model/chat-target";
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { getSelectedTarget, isChatSearchActive } from "../../core/model/state/selected-chat";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import { lastIndexOfLine, locateLines } from "../scroll/drawn-lines";
+
+const READ_UPDATE_GAP_MS = 160;
+const VIEW_INSET_PX = 4;
+
+export interface ReadReports {
+  recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
+  maybeSendMessageRead: (peerId: string, messageId: number) => void;
+}
+
+function lowestVisibleMessage(host: Element, msgs: readonly ChatMessage[]): ChatMessage | undefined {
+  const line = locateLines(host, VIEW_INSET_PX).visible.at(-1);
+  let index = line ? lastIndexOfLine(line) : -1;
+  while (msgs[index]?.kind === "sys") index -= 1;
+  return msgs[index];
+}
+
+/** Reports the lowest message that the user can see as read. Returns the function that asks for a look. */
+export function createReadTracker(store: Store, host: Element, reports: ReadReports): () => void {
+  let lastUpdateAt = 0;
+
+  function reportRead(): void {
+    const state = store.get();
+    const target = getSelectedTarget(state);
+    if (!target || isChatSearchActive(state)) return;
+    const key = conversationKey(target);
+    const message = lowestVisibleMessage(host, state.conversations[key] ?? []);
+    if (!message) return;
+    const id = serverMessageId(message);
+    if (target.kind !== "dm") reports.recordRoomLastReadEntry(key, message);
+    else if (id !== null) reports.maybeSendMessageRead(target.id, id);
+  }
+
+  return oncePerFrame(() => {
+    if (nowMs() - lastUpdateAt < READ_UPDATE_GAP_MS) return;
+    lastUpdateAt = nowMs();
+    reportRead();
+  }).schedule;
+}

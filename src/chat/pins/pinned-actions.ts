@@ -1,0 +1,61 @@
+import type { AppState } from "../../core/model/app-state";
+import { conversationKey } from "../../core/model/chat-target";
+import { withEntry } from "../../core/records";
+import type { Store } from "../../core/store";
+
+interface PinnedActionsOptions {
+  store: Store;
+  jumpToDrawnMessage: (index: number) => boolean;
+  persistPinnedMessages: (userId: string, pinned: AppState["pinnedMessages"]) => void;
+}
+
+/** The pins of the selected chat, and the one among them that the pinned bar shows. */
+function selectedPins({ selected, pinnedMessages, pinnedMessageActive }: AppState) {
+  if (!selected) return null;
+  const key = conversationKey(selected);
+  const ids = pinnedMessages[key] ?? [];
+  const activeId = ids.find((id) => id === pinnedMessageActive[key]) ?? ids[0];
+  return activeId === undefined ? null : { key, ids, activeId };
+}
+
+/** What the buttons of the pinned bar do. Each answers whether it acted. */
+export function createPinnedMessagesUiActions(options: PinnedActionsOptions) {
+  const { store, jumpToDrawnMessage, persistPinnedMessages } = options;
+
+  function unpinActiveForSelected(): boolean {
+    const state = store.get();
+    const pins = selectedPins(state);
+    if (!pins) return false;
+    const left = pins.ids.filter((id) => id !== pins.activeId);
+    const pinnedMessages = withEntry(state.pinnedMessages, pins.key, left.length > 0 ? left : undefined);
+    store.set({ pinnedMessages, pinnedMessageActive: withEntry(state.pinnedMessageActive, pins.key, left[0]) });
+    if (state.selfId) persistPinnedMessages(state.selfId, pinnedMessages);
+    return true;
+  }
+
+  function jumpToActiveForSelected(): boolean {
+    const state = store.get();
+    const pins = selectedPins(state);
+    const index = (pins && state.conversations[pins.key]?.findIndex(({ id }) => id === pins.activeId)) ?? -1;
+    return index >= 0 && jumpToDrawnMessage(index);
+  }
+
+  function activateNeighbour(step: 1 | -1): boolean {
+    const state = store.get();
+    const pins = selectedPins(state);
+    if (!pins || pins.ids.length < 2) return false;
+    const { key, ids, activeId } = pins;
+    const neighbour = ids.at((ids.indexOf(activeId) + step) % ids.length);
+    store.set({ pinnedMessageActive: withEntry(state.pinnedMessageActive, key, neighbour) });
+    return true;
+  }
+
+  return {
+    unpinActiveForSelected,
+    jumpToActiveForSelected,
+    activatePrevForSelected: () => activateNeighbour(-1),
+    activateNextForSelected: () => activateNeighbour(1),
+  };
+}
+
+export type PinnedMessagesUiActions = ReturnType<typeof createPinnedMessagesUiActions>;

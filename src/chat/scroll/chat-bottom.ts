@@ -1,0 +1,61 @@
+import { oncePerFrame } from "../../core/async/next-frame";
+import { setHidden, setText } from "../../core/dom/reconcile";
+import type { AppLayout } from "../../core/layout/app-layout";
+import type { AppState } from "../../core/model/app-state";
+import { dmKey } from "../../core/model/chat-target";
+import type { Store } from "../../core/store";
+import { countRoomUnread } from "../room-unread";
+import { isChatAtEnd, isNearBottom, setStickyBottom, shouldStickToBottom, stickToBottom } from "./sticky-bottom";
+import { getShownChatKey } from "./viewport-runtime";
+
+const MAX_BADGE_COUNT = 999;
+
+interface ChatBottomOptions {
+  store: Store;
+  layout: Pick<AppLayout, "chatHost" | "chatJump" | "chatJumpBadge">;
+  maybeRecordLastRead: (chatKey: string) => void;
+}
+
+function unreadBadgeText(state: AppState, key: string): string {
+  const peer = state.selected && key === dmKey(state.selected.id) ? state.selected.id : null;
+  const count = peer ? (state.friends.find(({ id }) => id === peer)?.unread ?? 0) : countRoomUnread(key, state);
+  if (count > MAX_BADGE_COUNT) return `${MAX_BADGE_COUNT}+`;
+  return count > 0 ? String(count) : "";
+}
+
+/** The end of the open chat: gluing the view to it, and the button that leads there. */
+export function createChatBottom({ store, layout, maybeRecordLastRead }: ChatBottomOptions) {
+  const { chatHost, chatJump, chatJumpBadge } = layout;
+
+  const jumpButtonUpdate = oncePerFrame(() => {
+    const key = getShownChatKey(chatHost);
+    const badge = unreadBadgeText(store.get(), key);
+    setHidden(chatJump, !key || isNearBottom(chatHost));
+    setText(chatJumpBadge, badge);
+    setHidden(chatJumpBadge, !badge);
+  });
+
+  function scrollChatToBottom(key: string): void {
+    if (!key) return;
+    setStickyBottom(chatHost, key, true);
+
+    function glue(): void {
+      if (getShownChatKey(chatHost) !== key || !shouldStickToBottom(chatHost, key)) return;
+      stickToBottom(chatHost, key);
+      maybeRecordLastRead(key);
+    }
+
+    // Once when the running pass has drawn everything, and again when the browser has laid it out.
+    queueMicrotask(glue);
+    requestAnimationFrame(glue);
+    jumpButtonUpdate.schedule();
+  }
+
+  return {
+    scrollChatToBottom,
+    scheduleChatJumpVisibility: jumpButtonUpdate.schedule,
+    isChatAtEnd: (key: string) => isChatAtEnd(chatHost, key),
+  };
+}
+
+export type ChatBottom = ReturnType<typeof createChatBottom>;

@@ -1,0 +1,68 @@
+import { centredScrollTop, contentTopOf, findMessageLine } from "./drawn-lines";
+import { createSmoothScroller } from "./smooth-scroll";
+import { getMaxScrollTop, setStickyBottom } from "./sticky-bottom";
+import { getShownChatKey } from "./viewport-runtime";
+
+const HIGHLIGHT_MS = 900;
+const RETRY_DELAYS_MS = [0, 160];
+const DIVIDER_MARGIN_PX = 12;
+
+/** Moves the reader inside the open chat. */
+export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
+  const smoothScrollTo = createSmoothScroller(chatHost);
+  const setGlued = (active: boolean) => setStickyBottom(chatHost, getShownChatKey(chatHost), active);
+
+  /** Centres the line at once. */
+  function scrollToChatMsgIdx(index: number): void {
+    const line = findMessageLine(chatHost, index);
+    if (!line) return;
+    chatHost.scrollTop = centredScrollTop(chatHost, line);
+    setGlued(false);
+  }
+
+  /** Centres the line smoothly and highlights it; false when it is not drawn. */
+  function jumpToDrawnMessage(index: number): boolean {
+    const line = findMessageLine(chatHost, index);
+    if (!line) return false;
+    setGlued(false);
+    smoothScrollTo(() => {
+      // The line may be built anew on the way, when its picture or a reaction arrives.
+      const current = line.isConnected ? line : findMessageLine(chatHost, index);
+      return current && centredScrollTop(chatHost, current);
+    });
+    line.classList.add("msg-jump");
+    setTimeout(() => line.classList.remove("msg-jump"), HIGHLIGHT_MS);
+    return true;
+  }
+
+  function jumpWhenDrawn(index: number, [delayMs, ...laterDelays]: readonly number[]): void {
+    if (jumpToDrawnMessage(index) || delayMs === undefined) return;
+    setTimeout(() => jumpWhenDrawn(index, laterDelays), delayMs);
+  }
+
+  function dividerScrollTop(): number | null {
+    const divider = chatHost.querySelector(".msg-unread");
+    return divider && contentTopOf(chatHost, divider) - DIVIDER_MARGIN_PX;
+  }
+
+  /** Stops at the unread divider first, when that is still below the view. */
+  function jumpToBottom(onDone: () => void): void {
+    const dividerTop = dividerScrollTop();
+    const viewBottom = chatHost.scrollTop + chatHost.clientHeight;
+    const toDivider = dividerTop !== null && dividerTop + DIVIDER_MARGIN_PX > viewBottom - DIVIDER_MARGIN_PX;
+    smoothScrollTo(toDivider ? dividerScrollTop : () => getMaxScrollTop(chatHost));
+    setGlued(!toDivider);
+    onDone();
+  }
+
+  return {
+    smoothScrollChatHostTo: (scrollTop: number) => smoothScrollTo(() => scrollTop),
+    scrollToChatMsgIdx,
+    jumpToDrawnMessage,
+    /** For callers whose line may be drawn only by the next render. */
+    jumpToChatMsgIdx: (index: number) => jumpWhenDrawn(index, RETRY_DELAYS_MS),
+    jumpToBottom,
+  };
+}
+
+export type ChatJumpFeature = ReturnType<typeof createChatJumpFeature>;

@@ -1,0 +1,79 @@
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
+import { isChatAtEnd, stickToBottom } from "./sticky-bottom";
+import { type AnchoredLine, getChatHistoryViewportRuntime, type ScrollAnchor } from "./viewport-runtime";
+import { markViewportCompensated } from "./VIEWPORT_COMPENSATION";
+
+const MIN_COMPENSATION_PX = 1;
+const SHIFT_ANCHOR_TOLERANCE_PX = 2;
+
+/**
+ * The lines in view, or the nearest one when none is. A line is held by its lower edge where that shows:
+ * what changes in the first line in view (its picture, or the name above it) then moves nothing below.
+ */
+export function captureScrollAnchor(host: Element): ScrollAnchor | null {
+  const { drawn } = getChatHistoryViewportRuntime(host);
+  const { visible, nearest } = locateLines(host);
+  if (!drawn || !nearest) return null;
+  const viewBottom = host.getBoundingClientRect().bottom;
+  const lines = (visible.length > 0 ? visible : [nearest]).flatMap((line): AnchoredLine[] => {
+    const index = firstIndexOfLine(line);
+    const message = drawn.msgs[index];
+    const box = line.getBoundingClientRect();
+    const edge = box.bottom <= viewBottom || visible.length === 0 ? "bottom" : "top";
+    return message ? [{ message, index, edge, y: box[edge] }] : [];
+  });
+  return { key: drawn.key, lines, scrollTop: host.scrollTop };
+}
+
+export function captureShiftAnchor(host: Element): void {
+  getChatHistoryViewportRuntime(host).shiftAnchor = captureScrollAnchor(host);
+}
+
+/** Either id will do, so that a message is still known once the server has acknowledged it. */
+function isSameMessage(a: ChatMessage, b: ChatMessage | undefined): boolean {
+  if (!b) return false;
+  if (a === b || (a.localId && a.localId === b.localId)) return true;
+  return serverMessageId(a) !== null && a.id === b.id;
+}
+
+/** The first anchored line whose message is still in the conversation, with its index of today. */
+export function relocateAnchor(anchor: ScrollAnchor, msgs: readonly ChatMessage[]) {
+  for (const line of anchor.lines) {
+    const { message, index: was } = line;
+    const index = isSameMessage(message, msgs[was]) ? was : msgs.findIndex((each) => isSameMessage(message, each));
+    if (index >= 0) return { line: { ...line, index }, shift: index - was };
+  }
+  return null;
+}
+
+/** Scrolls by as much as the line has moved on the screen. */
+export function restoreAnchoredLine(host: HTMLElement, { index, edge, y }: AnchoredLine): void {
+  const line = findMessageLine(host, index);
+  const delta = line ? line.getBoundingClientRect()[edge] - y : 0;
+  if (Math.abs(delta) < MIN_COMPENSATION_PX) return;
+  host.scrollTop += delta;
+  markViewportCompensated(host);
+}
+
+/** Takes the anchor anew when the view has been scrolled since it was taken, and answers whether it had. */
+export function refreshShiftAnchor(host: Element): boolean {
+  const { shiftAnchor } = getChatHistoryViewportRuntime(host);
+  if (shiftAnchor && Math.abs(host.scrollTop - shiftAnchor.scrollTop) <= SHIFT_ANCHOR_TOLERANCE_PX) return false;
+  captureShiftAnchor(host);
+  return true;
+}
+
+/** For changes of size between redraws: a picture that has loaded, a composer that has grown. */
+export function keepPlaceAfterResize(host: HTMLElement): void {
+  const { drawn, shiftAnchor } = getChatHistoryViewportRuntime(host);
+  if (!drawn) return;
+  if (isChatAtEnd(host, drawn.key)) {
+    stickToBottom(host, drawn.key);
+    return;
+  }
+  const [line] = shiftAnchor?.lines ?? [];
+  if (refreshShiftAnchor(host) || !line) return;
+  restoreAnchoredLine(host, line);
+  captureShiftAnchor(host);
+}

@@ -1,0 +1,82 @@
+import type { ChatMessage } from "../../core/model/message";
+import type { MessageAnchor } from "./message-anchor";
+
+/** Says whether the reader is glued to the newest message, and at which position that was decided. */
+export interface StickyBottomState {
+  key: string;
+  active: boolean;
+  scrollTop: number;
+}
+
+/** Where one edge of a message's line stood on the screen. */
+export interface AnchoredLine {
+  message: ChatMessage;
+  index: number;
+  edge: "top" | "bottom";
+  y: number;
+}
+
+/** Pins the reader's place. The lines after the first stand in for it, should it be deleted. */
+export interface ScrollAnchor {
+  key: string;
+  lines: AnchoredLine[];
+  scrollTop: number;
+}
+
+/** The messages on the page: those from `start` up to, but without, `end`. */
+export interface DrawnWindow {
+  key: string;
+  msgs: readonly ChatMessage[];
+  start: number;
+  end: number;
+}
+
+/** What the renderer, the scroll listeners and the jumps share about one chat host. */
+interface ChatViewportRuntime {
+  stickyBottom: StickyBottomState | null;
+  /** What stays in place when lines change size between redraws; none while the view is glued to the bottom. */
+  shiftAnchor: ScrollAnchor | null;
+  compensatedAt: number;
+  virtualAvgHeights: Map<string, number>;
+  unreadAnchors: Map<string, MessageAnchor>;
+  /** Chats whose unread divider goes on the next return to the bottom. */
+  unreadClearArmed: Set<string>;
+  drawn: DrawnWindow | null;
+  /** Makes the next pass draw a new window: around the message at `index`, or else around the reader. */
+  windowRequest: { key: string; index?: number } | null;
+}
+
+const runtimes = new WeakMap<Element, ChatViewportRuntime>();
+
+function blankRuntime(): ChatViewportRuntime {
+  return {
+    stickyBottom: null,
+    shiftAnchor: null,
+    compensatedAt: 0,
+    virtualAvgHeights: new Map(),
+    unreadAnchors: new Map(),
+    unreadClearArmed: new Set(),
+    drawn: null,
+    windowRequest: null,
+  };
+}
+
+export function getChatHistoryViewportRuntime(host: Element): ChatViewportRuntime {
+  const runtime = runtimes.get(host) ?? blankRuntime();
+  runtimes.set(host, runtime);
+  return runtime;
+}
+
+/** A jump asked for from a dialog outlives the reset: it is carried out when the chat comes back. */
+export function resetChatHistoryViewportRuntime(host: Element): void {
+  const runtime = getChatHistoryViewportRuntime(host);
+  Object.assign(runtime, blankRuntime(), { windowRequest: runtime.windowRequest });
+}
+
+/** The chat that the host shows; empty while it shows anything else. */
+export function getShownChatKey(host: HTMLElement): string {
+  return host.dataset.chatKey ?? "";
+}
+
+/** Dispatched on the host after each full redraw. */
+export const CHAT_RENDERED_EVENT = "tolvira:chat-rendered";
