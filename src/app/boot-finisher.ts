@@ -16,7 +16,7 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   const { store, layout, features } = app;
   const deferred = createNavigationDeferredLoader(app);
   const redraw = () => renderApp(store.get());
-  const chat = { renderChat: unwired("renderChat"), hideChat: unwired("hideChat") };
+  const chat = features.chatRenderer;
   const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });
 
   applyRestartState(store, features.composerInput.setComposerText);

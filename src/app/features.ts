@@ -1,3 +1,8 @@
+import type { PinnedMessagesUiActions } from "../chat/pins/pinned-actions";
+import type { ChatRenderer } from "../chat/render-chat";
+import type { ChatBottom } from "../chat/scroll/chat-bottom";
+import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
+import type { VirtualHistoryFeature } from "../chat/scroll/virtual-history";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
@@ -75,6 +80,11 @@ export interface Features {
   autoDownloadCachePolicyFeature: FileFeatures["autoDownloadCachePolicyFeature"];
 
   // The open chat
+  chatRenderer: ChatRenderer;
+  chatBottom: ChatBottom;
+  chatJumpFeature: ChatJumpFeature;
+  virtualHistoryFeature: VirtualHistoryFeature;
+  pinnedMessagesUiActions: PinnedMessagesUiActions;
 
   // Navigation and the sidebar
   pageNavigationFeature: PageNavigationFeature;

@@ -6,6 +6,7 @@ import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
 import { wireBoardEditor } from "./wiring/board-editor";
+import { wireChat } from "./wiring/chat";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
@@ -27,6 +28,7 @@ export function mountApp(root: HTMLElement): void {
   wireLocalState(app);
   wireHistory(app);
   wireFiles(app);
+  wireChat(app);
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);

@@ -54,7 +54,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
 
     features.historyFeature.applyPendingAutoScrollAfterRender(state);
 
-    unwired("scheduleChatJumpVisibility")();
+    app.features.chatBottom.scheduleChatJumpVisibility();
 
     if (state.modal?.kind === "members_add") resumeMemberChips();
     syncNarrowSidebar(state);
@@ -76,7 +76,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     renderApp(state);
     sidebar.syncNavOverlay();
 
-    if (unwired("virtualHistoryFeature.maybeClampStartAtTop", false)(state)) return;
+    if (app.features.virtualHistoryFeature.maybeClampStartAtTop(state)) return;
     runEffects(state);
   });
 }

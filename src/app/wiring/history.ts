@@ -1,10 +1,10 @@
+import { wasViewportCompensatedWithin } from "../../chat/scroll/viewport-runtime";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
 import { createReadReceiptsFeature } from "../../persistence/read-marks/read-receipts";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Loading conversations, and remembering how far they have been read. */
-export function wireHistory({ store, layout, send, deviceCaps, reportIncident, provide }: AppContext): void {
+export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features, provide }: AppContext): void {
   provide("readReceiptsFeature", createReadReceiptsFeature({ store, send }));
   provide(
     "historyFeature",
@@ -15,8 +15,8 @@ export function wireHistory({ store, layout, send, deviceCaps, reportIncident, p
       reportIncident,
       chatHost: layout.chatHost,
 
-      scrollToBottom: unwired("chatBottom.scrollChatToBottom"),
-      wasCompensatedWithin: unwired("wasViewportCompensatedWithin", false),
+      scrollToBottom: features.chatBottom.scrollChatToBottom,
+      wasCompensatedWithin: (ms) => wasViewportCompensatedWithin(layout.chatHost, ms),
     }),
   );
 }

@@ -63,7 +63,7 @@ function wirePagesAndChats(app: AppContext): void {
     }),
   );
 
-  const atMessage = { store, selectTarget, scrollToChatMsgIdx: unwired("chatJumpFeature.scrollToChatMsgIdx") };
+  const atMessage = { store, selectTarget, scrollToChatMsgIdx: features.chatJumpFeature.scrollToChatMsgIdx };
   provide("openChatFromSearchFeature", createOpenChatFromSearchFeature(atMessage));
   provide("actionModalRoutingFeature", createActionModalRoutingFeature({ ...atMessage, closeMobileSidebar, setPage }));
 }

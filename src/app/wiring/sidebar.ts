@@ -2,15 +2,14 @@ import { onMediaChange } from "../../core/platform/device/media-query";
 import { createSidebarActions } from "../../features/navigation/sidebar/sidebar-actions";
 import { createSidebarOverlayFeature } from "../../features/navigation/sidebar/sidebar-overlay";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 export function wireSidebar({ store, layout, media, features, provide, send }: AppContext): void {
   const overlay = createSidebarOverlayFeature({
     store,
     layout,
     media,
-    isChatAtEnd: unwired("shouldStickToBottom or isNearBottom of the chat host", false),
-    scrollChatToBottom: unwired("scrollChatToBottom"),
+    isChatAtEnd: features.chatBottom.isChatAtEnd,
+    scrollChatToBottom: features.chatBottom.scrollChatToBottom,
     closeRightPanel: features.pageNavigationFeature.closeRightPanel,
   });
   provide("sidebarOverlayFeature", overlay).installEventListeners();

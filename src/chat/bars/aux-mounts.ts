@@ -54,7 +54,12 @@ export function createAuxMounts(fetchSurface: () => Promise<ChatAuxSurface>) {
   const pinnedMount = buildElement("div", { class: "chat-pinned-deferred-mount" });
   const closeButton = buildElement(
     "button",
-    { class: "btn btn-icon chat-search-close", type: "button", "data-action": "chat-search-close", "aria-label": "Закрыть поиск" },
+    {
+      class: "btn btn-icon chat-search-close",
+      type: "button",
+      "data-action": "chat-search-close",
+      "aria-label": "Закрыть поиск",
+    },
     ["×"],
   );
   let latestSearch: ChatSearchSurfaceRequest | null = null;

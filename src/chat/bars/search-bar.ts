@@ -8,7 +8,13 @@ function createFilterTab({ id, label }: (typeof CHAT_SEARCH_FILTERS)[number]) {
   const count = buildElement("span", { class: "chat-search-filter-count" });
   const tab = buildElement(
     "button",
-    { class: "chat-search-filter", type: "button", role: "tab", "data-action": "chat-search-filter", "data-filter": id },
+    {
+      class: "chat-search-filter",
+      type: "button",
+      role: "tab",
+      "data-action": "chat-search-filter",
+      "data-filter": id,
+    },
     [label, count],
   );
 

@@ -45,7 +45,8 @@ export function renderSelectionBar(selection: ReturnType<typeof describeSelectio
     renderAction("forward", "↪", "Переслать", "Переслать выбранные сообщения"),
     renderAction("copy", "📋", "Скопировать", "Скопировать выбранные сообщения", { disabled: !canCopy }),
     hasFiles && renderAction("download", "⬇\uFE0F", "Скачать", "Скачать выбранные файлы"),
-    hasScheduled && renderAction("send-now", "⚡", "Отправить сейчас", "Отправить сейчас выбранные сообщения из очереди"),
+    hasScheduled &&
+      renderAction("send-now", "⚡", "Отправить сейчас", "Отправить сейчас выбранные сообщения из очереди"),
     renderAction("delete", "🗑\uFE0F", "Удалить", "Удалить выбранные сообщения"),
     single && renderAction("pin", pinned ? "📍" : "📌", pinLabel, pinLabel),
   ]);

@@ -1,5 +1,9 @@
 import { setAttribute } from "../../core/dom/reconcile";
-import { clampMediaAspectRatio, setCachedLocalMediaAspectRatio, setCachedMediaAspectRatio } from "../media/aspect-cache";
+import {
+  clampMediaAspectRatio,
+  setCachedLocalMediaAspectRatio,
+  setCachedMediaAspectRatio,
+} from "../media/aspect-cache";
 import { isNearSquare, isStickerCandidate } from "../media/media-shape";
 
 const RATIO_TOLERANCE = 0.0001;

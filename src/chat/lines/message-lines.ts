@@ -1,8 +1,8 @@
 import { setAttribute } from "../../core/dom/reconcile";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
-import type { AlbumLayoutOptions } from "../album/mosaic-geometry";
 import { mountAlbumLine } from "../album/album-mount";
 import { albumSelectionState, lastAlbumItem } from "../album/album-run";
+import type { AlbumLayoutOptions } from "../album/mosaic-geometry";
 import { renderMessage } from "../bubble/message-bubble";
 import { resolveAttachmentInfo } from "../media/attachment-info";
 import { chatMediaSurface, sysMessageSurface } from "../surfaces";

@@ -1,8 +1,12 @@
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
 import { isChatAtEnd, stickToBottom } from "./sticky-bottom";
-import { type AnchoredLine, getChatHistoryViewportRuntime, type ScrollAnchor } from "./viewport-runtime";
-import { markViewportCompensated } from "./VIEWPORT_COMPENSATION";
+import {
+  type AnchoredLine,
+  getChatHistoryViewportRuntime,
+  markViewportCompensated,
+  type ScrollAnchor,
+} from "./viewport-runtime";
 
 const MIN_COMPENSATION_PX = 1;
 const SHIFT_ANCHOR_TOLERANCE_PX = 2;

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../core/model/message";
+import { nowMs } from "../../core/platform/clock";
 import type { MessageAnchor } from "./message-anchor";
 
 /** Says whether the reader is glued to the newest message, and at which position that was decided. */
@@ -80,3 +81,12 @@ export function getShownChatKey(host: HTMLElement): string {
 
 /** Dispatched on the host after each full redraw. */
 export const CHAT_RENDERED_EVENT = "tolvira:chat-rendered";
+
+/** Notes that the view was scrolled to hold a line in place, which is not to be taken for the user's doing. */
+export function markViewportCompensated(host: Element): void {
+  getChatHistoryViewportRuntime(host).compensatedAt = nowMs();
+}
+
+export function wasViewportCompensatedWithin(host: Element, ms: number): boolean {
+  return nowMs() - getChatHistoryViewportRuntime(host).compensatedAt < ms;
+}

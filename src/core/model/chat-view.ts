@@ -29,3 +29,12 @@ export const CLOSED_CHAT_SEARCH = {
   chatSearchPos: 0,
   chatSearchCounts: EMPTY_CHAT_SEARCH_COUNTS,
 };
+
+export const CHAT_SEARCH_FILTERS: readonly { id: ChatSearchFilter; label: string }[] = [
+  { id: "all", label: "Все" },
+  { id: "media", label: "Медиа" },
+  { id: "files", label: "Файлы" },
+  { id: "links", label: "Ссылки" },
+  { id: "music", label: "Музыка" },
+  { id: "voice", label: "Голос" },
+];

@@ -45,3 +45,8 @@ export function isSelectedRoom(state: AppState, roomId: string): boolean {
   const target = getSelectedTarget(state);
   return target !== null && target.kind !== "dm" && target.id === roomId;
 }
+
+/** An open in-chat search counts only once something has been typed into it. */
+export function isChatSearchActive({ chatSearchOpen, chatSearchQuery }: AppState): boolean {
+  return chatSearchOpen && chatSearchQuery.trim() !== "";
+}

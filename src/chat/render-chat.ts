@@ -1,0 +1,132 @@
+import { oncePerFrame } from "../core/async/next-frame";
+import { sameInputs, setAttribute, setChildren, setHidden } from "../core/dom/reconcile";
+import type { AppLayout } from "../core/layout/app-layout";
+import type { AppState } from "../core/model/app-state";
+import type { FileTransfer } from "../core/model/files";
+import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
+import type { VirtualLimits } from "../persistence/history/virtual-window";
+import { resolveAlbumLayoutOptions } from "./album/album-frame";
+import type { AuxMounts } from "./bars/aux-mounts";
+import { createChatBars } from "./bars/chat-bars";
+import { type ChatView, chatRenderInputs, describeChatView } from "./chat-view";
+import { createChatLines } from "./lines/chat-lines";
+import { computeUnreadDivider } from "./lines/unread-divider";
+import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
+import { chooseWindow, measureAverageRowHeight } from "./scroll/drawn-window";
+import { placeOfAnchor, type ReaderPlace, readReaderPlace, restoreReaderPlace } from "./scroll/reader-place";
+import { keepPlaceAfterResize } from "./scroll/scroll-anchor";
+import { isNearBottom } from "./scroll/sticky-bottom";
+import {
+  CHAT_RENDERED_EVENT,
+  getChatHistoryViewportRuntime,
+  resetChatHistoryViewportRuntime,
+  type ScrollAnchor,
+} from "./scroll/viewport-runtime";
+
+const CHAT_KINDS = ["dm", "group", "board"] as const;
+
+interface ChatRendererOptions {
+  layout: AppLayout;
+  limits: VirtualLimits;
+  auxMounts: AuxMounts;
+}
+
+/** Draws the open conversation. It runs on every state change, so it first asks whether anything it shows has changed. */
+export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOptions) {
+  const { chatHost } = layout;
+  const runtime = getChatHistoryViewportRuntime(chatHost);
+  const lines = createChatLines();
+  const bars = createChatBars(layout, auxMounts);
+  const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
+  let memo: { inputs: unknown[]; transfers: readonly FileTransfer[] } | null = null;
+  /** Where the reader was when a dialog or a page took the chat's place; null at the bottom. */
+  let leftAt: ScrollAnchor | null = null;
+
+  // Observers are told before the frame is painted, so the reader never sees the shift that is undone here.
+  if (typeof ResizeObserver === "function") {
+    const observer = new ResizeObserver(() => keepPlaceAfterResize(chatHost));
+    for (const element of [lines.element, chatHost]) observer.observe(element);
+  }
+
+  function findReaderPlace({ key, msgs }: ChatView): ReaderPlace {
+    const { drawn, windowRequest } = runtime;
+    if (windowRequest?.key === key && windowRequest.index !== undefined) {
+      return { kind: "jump", index: windowRequest.index };
+    }
+    if (drawn?.key === key) return readReaderPlace(chatHost, key, msgs);
+    return placeOfAnchor(leftAt?.key === key ? leftAt : null, msgs);
+  }
+
+  function placeUnreadDivider({ state, key, target, msgs, searchActive }: ChatView, virtualStart: number) {
+    const { unreadAnchors, unreadClearArmed, drawn } = runtime;
+    if (drawn?.key !== key) {
+      unreadAnchors.delete(key);
+      unreadClearArmed.delete(key);
+    }
+    const marks = { friends: state.friends, lastRead: state.lastRead[key], savedAnchor: unreadAnchors.get(key) };
+    const divider = computeUnreadDivider({ msgs, searchActive, selected: target, virtualStart, ...marks });
+    if (divider.anchor?.msgKey) unreadAnchors.set(key, divider.anchor);
+    return divider;
+  }
+
+  function redraw(view: ChatView): void {
+    const { key, target, msgs, hits, searchActive } = view;
+    const place = findReaderPlace(view);
+    const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
+    const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, limits });
+
+    for (const kind of CHAT_KINDS) layout.chat.classList.toggle(`chat-${kind}`, kind === target.kind);
+    setAttribute(chatHost, "data-chat-key", key);
+    lines.renderChatLines({
+      ...view,
+      ...range,
+      ...placeUnreadDivider(view, range.virtualStart),
+      chatKey: key,
+      boardUi: target.kind === "board",
+      searchHits: new Set(hits),
+      activeHitIdx: hits[view.activePos] ?? null,
+      albumLayout,
+    });
+    setChildren(chatHost, [lines.element]);
+    bars.renderBars(view);
+
+    runtime.drawn = { key, msgs, start: range.virtualStart, end: range.virtualEnd };
+    runtime.windowRequest = null;
+    leftAt = null;
+    restoreReaderPlace(chatHost, key, place);
+    setHidden(layout.chatJump, isNearBottom(chatHost));
+    rowMeasuring.schedule();
+    chatHost.dispatchEvent(new Event(CHAT_RENDERED_EVENT));
+  }
+
+  function hideChat(): void {
+    if (!runtime.drawn) return;
+    leftAt = runtime.shiftAnchor;
+    memo = null;
+    resetChatHistoryViewportRuntime(chatHost);
+    bars.hideBars();
+    layout.chat.classList.remove(...CHAT_KINDS.map((kind) => `chat-${kind}`));
+  }
+
+  function renderChat(state: AppState): void {
+    const target = getSelectedTargetAllowingMenu(state);
+    if (!target) {
+      hideChat();
+      if (!state.selected) leftAt = null;
+      setChildren(chatHost, []);
+      return;
+    }
+    const view = describeChatView(state, target);
+    const before = memo;
+    memo = { inputs: chatRenderInputs(view), transfers: state.fileTransfers };
+    if (!before || runtime.windowRequest || !sameInputs(before.inputs, memo.inputs)) redraw(view);
+    else if (before.transfers === memo.transfers) return;
+    else if (isProgressOnlyTransferChange(before.transfers, memo.transfers))
+      patchTransferProgress(chatHost, memo.transfers);
+    else redraw(view);
+  }
+
+  return { renderChat, hideChat };
+}
+
+export type ChatRenderer = ReturnType<typeof createChatRenderer>;

@@ -1,0 +1,59 @@
+import {
+  clampAvgRowHeight,
+  clampVirtualStart,
+  maxVirtualStart,
+  shouldVirtualizeHistory,
+  type VirtualLimits,
+  virtualStartForIndex,
+  virtualWindowEnd,
+} from "../../persistence/history/virtual-window";
+import type { ReaderPlace } from "./reader-place";
+import { getChatHistoryViewportRuntime } from "./viewport-runtime";
+
+const MIN_MOVE_ROWS = 8;
+
+/** The window stays at `start` until the reader has drifted by half the overscan, so scrolling redraws rarely. */
+export function startAroundReader(count: number, start: number, readerIndex: number, limits: VirtualLimits): number {
+  const { windowSize, overscan } = limits;
+  const current = clampVirtualStart(count, start, windowSize);
+  const target = clampVirtualStart(count, readerIndex - overscan, windowSize);
+  // Near either end the target stops short, and a small move is all that is left to make.
+  const atEitherEnd = target === 0 || target === maxVirtualStart(count, windowSize);
+  const minMove = atEitherEnd ? 1 : Math.max(MIN_MOVE_ROWS, Math.floor(overscan / 2));
+  return Math.abs(target - current) < minMove ? current : target;
+}
+
+function startFor(place: ReaderPlace, count: number, drawnStart: number, limits: VirtualLimits): number {
+  if (place.kind === "end") return maxVirtualStart(count, limits.windowSize);
+  if (place.kind === "jump") return virtualStartForIndex(count, place.index, limits.windowSize);
+  return startAroundReader(count, drawnStart + (place.kind === "line" ? place.shift : 0), place.index, limits);
+}
+
+interface WindowOptions {
+  key: string;
+  count: number;
+  /** A search draws every message. */
+  searchActive: boolean;
+  place: ReaderPlace;
+  limits: VirtualLimits;
+}
+
+/** The messages to draw, which always hold the reader's place, and the spacers that stand for the rest. */
+export function chooseWindow(host: Element, { key, count, searchActive, place, limits }: WindowOptions) {
+  const { drawn, virtualAvgHeights } = getChatHistoryViewportRuntime(host);
+  const virtual = shouldVirtualizeHistory(count, searchActive, limits.threshold);
+  const virtualStart = virtual ? startFor(place, count, drawn?.start ?? 0, limits) : 0;
+  const virtualEnd = virtual ? virtualWindowEnd(count, virtualStart, limits.windowSize) : count;
+  const rowPx = clampAvgRowHeight(virtualAvgHeights.get(key));
+  const [topSpacerPx, bottomSpacerPx] = [Math.round(virtualStart * rowPx), Math.round((count - virtualEnd) * rowPx)];
+  return { virtualStart, virtualEnd, topSpacerPx, bottomSpacerPx };
+}
+
+/** Measures the drawn lines for the spacers of the next redraw. */
+export function measureAverageRowHeight(host: Element, lines: HTMLElement): void {
+  const { drawn, virtualAvgHeights } = getChatHistoryViewportRuntime(host);
+  const spacers = [...lines.querySelectorAll<HTMLElement>(":scope > [data-virtual-spacer]")];
+  if (!drawn || spacers.length === 0) return;
+  const linesPx = spacers.reduce((rest, spacer) => rest - spacer.offsetHeight, lines.scrollHeight);
+  virtualAvgHeights.set(drawn.key, clampAvgRowHeight(linesPx / Math.max(1, lines.childElementCount - spacers.length)));
+}

@@ -1,0 +1,76 @@
+import { createDebouncer } from "../../core/async/debounce";
+import type { AppState } from "../../core/model/app-state";
+import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import { patchHistorySync } from "../../persistence/history/history-sync";
+import {
+  maxVirtualStart,
+  shouldVirtualizeHistory,
+  type VirtualLimits,
+  virtualStartForIndex,
+} from "../../persistence/history/virtual-window";
+import { getReaderIndex } from "./drawn-lines";
+import { startAroundReader } from "./drawn-window";
+import { isChatAtEnd, setStickyBottom } from "./sticky-bottom";
+import { getChatHistoryViewportRuntime } from "./viewport-runtime";
+
+const MOVE_GAP_MS = 120;
+const TOP_MARGIN_PX = 2;
+
+interface VirtualHistoryOptions {
+  store: Store;
+  chatHost: HTMLElement;
+  limits: VirtualLimits;
+}
+
+/** Moves the drawn window of a long chat along with the reader. */
+export function createVirtualHistoryFeature({ store, chatHost, limits }: VirtualHistoryOptions) {
+  const runtime = getChatHistoryViewportRuntime(chatHost);
+  const heldBackMove = createDebouncer(maybeUpdateVirtualWindow, MOVE_GAP_MS);
+  let lastMoveAt = 0;
+
+  function moveWindow(key: string, virtualStart: number, index?: number): void {
+    runtime.windowRequest = { key, index };
+    store.set((state) => patchHistorySync(state, key, { virtualStart }));
+  }
+
+  function maybeUpdateVirtualWindow(): void {
+    const { drawn } = runtime;
+    if (!drawn || !shouldVirtualizeHistory(drawn.msgs.length, isChatSearchActive(store.get()), limits.threshold))
+      return;
+    const target = isChatAtEnd(chatHost, drawn.key)
+      ? maxVirtualStart(drawn.msgs.length, limits.windowSize)
+      : startAroundReader(drawn.msgs.length, drawn.start, getReaderIndex(chatHost), limits);
+    if (target === drawn.start) return;
+    if (nowMs() - lastMoveAt < MOVE_GAP_MS) {
+      // A drag of the scrollbar may end just now, with the reader on an empty spacer.
+      heldBackMove.scheduleOnce();
+      return;
+    }
+    lastMoveAt = nowMs();
+    moveWindow(drawn.key, target);
+  }
+
+  /** Called before a jump: lets go of the bottom and, when the message is not drawn, draws the window around it. */
+  function ensureIndexVisible(key: string, count: number, index: number, disabled: boolean): void {
+    if (!key || index < 0 || !shouldVirtualizeHistory(count, disabled, limits.threshold)) return;
+    const { drawn } = runtime;
+    setStickyBottom(chatHost, key, false);
+    if (drawn?.key === key && index >= drawn.start && index < drawn.end) return;
+    moveWindow(key, virtualStartForIndex(count, index, limits.windowSize), index);
+  }
+
+  /** At the very top of a fully loaded chat the first window is drawn without delay. Answers whether it moved. */
+  function maybeClampStartAtTop({ historyLoaded, historyHasMore }: AppState): boolean {
+    const { drawn } = runtime;
+    if (!drawn || drawn.start === 0 || !historyLoaded[drawn.key] || historyHasMore[drawn.key] !== false) return false;
+    if (chatHost.scrollTop > TOP_MARGIN_PX || isChatAtEnd(chatHost, drawn.key)) return false;
+    moveWindow(drawn.key, 0);
+    return true;
+  }
+
+  return { maybeUpdateVirtualWindow, ensureIndexVisible, maybeClampStartAtTop };
+}
+
+export type VirtualHistoryFeature = ReturnType<typeof createVirtualHistoryFeature>;
