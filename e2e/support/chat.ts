@@ -1,0 +1,35 @@
+import { expect, type Page } from "@playwright/test";
+
+export async function openChat(page: Page, name: string): Promise<void> {
+  await page.locator(".sidebar .row", { hasText: name }).first().click();
+  await expect(page.locator(".chat-title")).toContainText(name);
+  await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
+}
+
+/** Resolves once the browser has laid out, and reported, whatever was just changed. */
+export function afterPaint(page: Page): Promise<unknown> {
+  return page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+}
+
+/** Scrolls as the user's hand does, to a position or, when negative, to that far above the bottom. */
+export async function scrollChatTo(page: Page, px: number): Promise<void> {
+  await page.locator(".chat-host").evaluate((host, to) => {
+    host.dispatchEvent(new WheelEvent("wheel"));
+    host.scrollTop = to < 0 ? host.scrollHeight - host.clientHeight + to : to;
+  }, px);
+  await afterPaint(page);
+}
+
+export function distanceFromBottom(page: Page): Promise<number> {
+  return page.locator(".chat-host").evaluate((host) => host.scrollHeight - host.clientHeight - host.scrollTop);
+}
+
+/** The texts of the messages in view, with their heights on the screen. */
+export function messagesInView(page: Page): Promise<{ text: string; y: number }[]> {
+  return page.locator(".chat-host").evaluate((host) => {
+    const view = host.getBoundingClientRect();
+    return [...host.querySelectorAll(".msg-text")]
+      .map((text) => ({ text: text.textContent, y: text.getBoundingClientRect().top }))
+      .filter(({ y }) => y >= view.top && y < view.bottom);
+  });
+}

@@ -1,0 +1,133 @@
+import { expect, test, vi } from "vitest";
+import { requireElement } from "../core/dom/require-element";
+import { createAppLayout } from "../core/layout/app-layout";
+import type { AppState } from "../core/model/app-state";
+import type { FileTransfer } from "../core/model/files";
+import type { ChatMessage } from "../core/model/message";
+import { virtualLimitsFor } from "../persistence/history/virtual-window";
+import { signedInStore } from "../testing/app-store";
+import { incoming, PEER_ID, PEER_KEY, unsent } from "../testing/messages";
+import { type ChatAuxSurface, createAuxMounts } from "./bars/aux-mounts";
+import { createChatRenderer } from "./render-chat";
+import { CHAT_RENDERED_EVENT } from "./scroll/viewport-runtime";
+import { createVirtualHistoryFeature } from "./scroll/virtual-history";
+
+const series = (count: number) => Array.from({ length: count }, (_, index) => incoming(index + 1));
+
+function openChat(
+  msgs: ChatMessage[],
+  overrides: Partial<AppState> = {},
+  fetchAux = () => new Promise<ChatAuxSurface>(() => {}),
+) {
+  const layout = createAppLayout(document.body, { iosStandalone: false });
+  const store = signedInStore({
+    conversations: { [PEER_KEY]: msgs },
+    historyLoaded: { [PEER_KEY]: true },
+    ...overrides,
+  });
+  const limits = virtualLimitsFor({ slowNetwork: false, constrained: false });
+  const { renderChat } = createChatRenderer({ layout, limits, auxMounts: createAuxMounts(fetchAux) });
+  const redraws = vi.fn();
+  renderChat(store.get());
+  store.subscribe(() => renderChat(store.get()));
+  layout.chatHost.addEventListener(CHAT_RENDERED_EVENT, redraws);
+
+  function drawnRange(): number[] {
+    const lines = [...layout.chatHost.querySelectorAll<HTMLElement>(".msg")];
+    return [lines[0], lines.at(-1)].map((line) => Number(line?.dataset.msgIdx));
+  }
+
+  return { ...layout, store, redraws, drawnRange, ...createVirtualHistoryFeature({ store, limits, ...layout }) };
+}
+
+test.each([
+  [320, "", [0, 319]],
+  [321, "", [81, 320]],
+  [321, "message", [0, 320]],
+])("of %i messages, with the query '%s', those at %j are drawn", (count, chatSearchQuery, range) => {
+  expect(openChat(series(count), { chatSearchOpen: true, chatSearchQuery }).drawnRange()).toEqual(range);
+});
+
+test("a jump draws the window around its message, even from the bottom", () => {
+  const chat = openChat(series(1000));
+  chat.ensureIndexVisible(PEER_KEY, 1000, 10, false);
+  expect(chat.drawnRange()).toEqual([0, 239]);
+});
+
+test("typing and progress redraw nothing; a finished transfer does", () => {
+  const file = { name: "a.zip", size: 9 };
+  const transfer: FileTransfer = {
+    ...file,
+    localId: "t",
+    id: "f",
+    direction: "in",
+    peer: PEER_ID,
+    room: null,
+    status: "downloading",
+    progress: 0,
+  };
+  const chat = openChat([incoming(1, { attachment: { kind: "file", fileId: "f", ...file } })], {
+    fileTransfers: [transfer],
+  });
+  chat.store.set({ input: "п" });
+  chat.store.set({ fileTransfers: [{ ...transfer, progress: 50 }] });
+  expect(chat.chatHost.textContent).toContain("Скачивание 50%");
+  expect(chat.redraws).not.toHaveBeenCalled();
+  chat.store.set({ fileTransfers: [{ ...transfer, status: "complete" }] });
+  expect(chat.redraws).toHaveBeenCalledOnce();
+});
+
+test("the search field keeps its element and focus as its tabs appear and messages come", () => {
+  const chat = openChat(series(2), { chatSearchOpen: true });
+  const input = requireElement(chat.chatTop, "#chat-search-input");
+  input.focus();
+  expect(chat.chatTop.querySelector("[role=tab]")).toBeNull();
+  chat.store.set({
+    chatSearchQuery: "m",
+    pinnedMessages: { [PEER_KEY]: [1] },
+    conversations: { [PEER_KEY]: series(3) },
+  });
+  expect(chat.chatTop.querySelectorAll("[role=tab]:disabled")).toHaveLength(5);
+  expect(document.activeElement).toBe(input);
+});
+
+test("a hidden pinned bar comes back with the next pin", () => {
+  const chat = openChat(series(9), { pinnedMessages: { [PEER_KEY]: [5, 7] }, pinnedBarHidden: { [PEER_KEY]: "5,7" } });
+  expect(chat.chatTop.querySelector(".chat-pinned")).toBeNull();
+  chat.store.set({ pinnedMessages: { [PEER_KEY]: [9, 5, 7] } });
+  expect(chat.chatTop.textContent).toContain("Загрузка закрепа...");
+});
+
+test("a failed load of the bars is told, and the next redraw tries again and draws the latest request", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const surface = { renderPinnedSurface: vi.fn(), renderSearchDeferredSurface: vi.fn() };
+  const fetchAux = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue(surface);
+  const chat = openChat(series(1), { chatSearchOpen: true, pinnedMessages: { [PEER_KEY]: [1] } }, fetchAux);
+  expect(chat.chatSearchFooter.textContent).toBe("Загрузка поиска...");
+  await vi.waitFor(() => expect(chat.chatSearchFooter.textContent).toBe("Не удалось загрузить поиск"));
+  expect(chat.chatTop.textContent).toContain("Не удалось загрузить закреп");
+
+  for (const chatSearchQuery of ["a", "ab"]) chat.store.set({ chatSearchQuery });
+  await vi.waitFor(() => expect(surface.renderPinnedSurface).toHaveBeenCalled());
+  expect(surface.renderSearchDeferredSurface.mock.calls.map(([{ state }]) => state.chatSearchQuery)).toEqual(["ab"]);
+});
+
+const nameless = { text: "[file] x", attachment: { kind: "file", name: "", size: 1, fileId: "f" } } as const;
+
+test.each([
+  ["a text", incoming(1), "id:1", "forward copy delete pin"],
+  ["a nameless file", incoming(1, nameless), "id:1", "forward download delete pin"],
+  [
+    "a line scheduled for later",
+    unsent("a", { scheduleAt: Date.now() + 3_600_000 }),
+    "local:a",
+    "forward copy send-now delete",
+  ],
+  ["a line that is due", unsent("a", { scheduleAt: Date.now() + 1000 }), "local:a", "forward copy delete"],
+])("the selection of %s offers its actions", (_, message, key, actions) => {
+  const chat = openChat([message], { chatSelection: { key: PEER_KEY, ids: [key] } });
+  const buttons = [...chat.chatSelectionBar.querySelectorAll<HTMLElement>(".chat-selection-action:not(:disabled)")];
+  expect(buttons.map(({ dataset }) => dataset.action?.replace("chat-selection-", "")).join(" ")).toBe(actions);
+  chat.store.set({ selected: null });
+  expect(chat.chatSelectionBar.matches(".hidden:empty")).toBe(true);
+});
