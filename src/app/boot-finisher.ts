@@ -9,7 +9,6 @@ import { createNavigationDeferredLoader } from "./loaders/navigation-deferred";
 import { installStoreRenderLoop } from "./render-loop";
 import { fadeSplash } from "./splash";
 import { installStoreSyncWatchers } from "./store-watchers";
-import { unwired } from "./unwired";
 
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */
 export function finishAppBoot(app: AppContext, root: HTMLElement): void {
