@@ -37,6 +37,13 @@ function createWorld() {
     rig = historyRig(serverIds, { ...CLOSED, ...(keepsSnapshot && loadHistoryCacheForUser(SELF_ID)) });
   }
 
+  /** An own message gets its id from an acknowledgement, after all earlier frames, and misses the cache. */
+  function own(): void {
+    const id = post();
+    for (let earlier = rig.inTransit.length; earlier > 0; earlier--) rig.deliverNext();
+    rig.store.set((state) => upsertConversationMessage(state, PEER_KEY, outgoing(id)));
+  }
+
   function trim(keep: number): void {
     const lines = rig.store.get().conversations[PEER_KEY] ?? [];
     const kept = lines.slice(-keep);
@@ -55,8 +62,7 @@ function createWorld() {
     reload: (count: number) => reload(count, true),
     reloadWithoutSnapshot: (count: number) => reload(count, false),
     live: () => rig.inTransit.push({ type: "message", ...wireRow(post()) }),
-    // An own message gets its id from the acknowledgement, and never reaches the cache that way.
-    own: () => rig.store.set((state) => upsertConversationMessage(state, PEER_KEY, outgoing(post()))),
+    own,
     preview() {
       rig.history.enqueueHistoryPreview(PEER);
       vi.advanceTimersByTime(120);
