@@ -5,7 +5,6 @@ import { createBoardEditorPreviewFeature } from "../../features/board-editor/boa
 import { createBoardToolsFeature } from "../../features/board-editor/board-tools";
 import { createSharedSchedule } from "../../features/board-editor/shared-schedule";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** The composer's second face, for the owner of a board: formatting tools, a preview and scheduled posts. */
 export function wireBoardEditor({ store, layout, features, provide, showToast }: AppContext): void {
@@ -14,8 +13,8 @@ export function wireBoardEditor({ store, layout, features, provide, showToast }:
 
   const schedule = createSharedSchedule(store);
   schedule.followOtherTabs();
-  const postMessage = unwired("sendChatFeature.postMessage");
-  provide("boardPostFeature", createBoardPostFeature({ store, schedule, postMessage, showToast }));
+  const { sendChat } = features.sendChatFeature;
+  provide("boardPostFeature", createBoardPostFeature({ store, schedule, sendChat, showToast }));
 
   routeButtonClicks(layout.inputWrap, {
     ...createBoardToolsFeature({ input }),

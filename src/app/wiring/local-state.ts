@@ -1,6 +1,5 @@
 import { createLocalState } from "../../persistence/local-state/local-state";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** What the device keeps for the user, and the messages that wait in it. */
 export function wireLocalState({ store, send, reportIncident, features, provide }: AppContext): void {
@@ -10,7 +9,6 @@ export function wireLocalState({ store, send, reportIncident, features, provide 
     reportIncident,
     catchUp: features.historyFeature.catchUp,
     setComposerText: features.composerInput.setComposerText,
-    armBoardScheduleTimer: unwired("boardPostFeature.armBoardScheduleTimer"),
   });
   provide("sendLedger", sendLedger);
   provide("savers", savers);

@@ -47,7 +47,10 @@ describe("scheduled posts", () => {
     });
     const [published, toasts]: [string[], string[]] = [[], []];
     const shared = { store, schedule: createSharedSchedule(store), showToast: (text: string) => toasts.push(text) };
-    const { onBoardsListed } = createBoardPostFeature({ ...shared, postMessage: (_, text) => published.push(text) });
+    const { onBoardsListed } = createBoardPostFeature({
+      ...shared,
+      sendChat: ({ text = "" } = {}) => published.push(text) > 0,
+    });
 
     function listBoards(): void {
       store.set({ boards: [{ id: "b-1", owner_id: SELF_ID } as BoardRecord] });

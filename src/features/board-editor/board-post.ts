@@ -1,7 +1,7 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { createDebouncer } from "../../core/async/debounce";
 import type { ChatTarget } from "../../core/model/chat-target";
-import type { BoardScheduledPost } from "../../core/model/composer";
+import type { BoardScheduledPost, SendChat } from "../../core/model/composer";
 import { getPostingRefusal } from "../../core/model/state/posting-rights";
 import type { Store } from "../../core/store";
 import type { SharedSchedule } from "./shared-schedule";
@@ -12,13 +12,12 @@ const DUE_WINDOW_MS = 1200;
 interface BoardPostOptions {
   store: Store;
   schedule: SharedSchedule;
-  /** Sends a new message, or queues it, and leaves the composer alone. */
-  postMessage: (target: ChatTarget, text: string) => void;
+  sendChat: SendChat;
   showToast: ShowToast;
 }
 
 /** Publishes scheduled posts when they fall due. */
-export function createBoardPostFeature({ store, schedule, postMessage, showToast }: BoardPostOptions) {
+export function createBoardPostFeature({ store, schedule, sendChat, showToast }: BoardPostOptions) {
   const timer = createDebouncer(() => schedule.update(publishDuePosts));
   let armedFor: number | null = null;
   /** Until this sign-in's list of boards has come, every board would look deleted and its posts be dropped. */
@@ -26,14 +25,14 @@ export function createBoardPostFeature({ store, schedule, postMessage, showToast
 
   function publishBoardPost(boardId: string, text: string): boolean {
     const state = store.get();
-    if (!state.authed || !text.trim()) return false;
     const board: ChatTarget = { kind: "board", id: boardId };
     const refusal = state.boards.some(({ id }) => id === boardId)
       ? getPostingRefusal(state, board) && "писать может только владелец"
       : `доска не найдена (${boardId})`;
-    if (refusal) showToast(`Запланированный пост: ${refusal}`, { kind: "warn" });
-    else postMessage(board, text);
-    return !refusal;
+    if (!refusal)
+      return sendChat({ target: board, text, replyDraft: null, forwardDraft: null, preserveComposer: true });
+    showToast(`Запланированный пост: ${refusal}`, { kind: "warn" });
+    return false;
   }
 
   function publishDuePosts(posts: BoardScheduledPost[], replace: (posts: BoardScheduledPost[]) => void): void {

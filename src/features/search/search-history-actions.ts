@@ -26,11 +26,8 @@ function serverIdsOf(lines: Set<ChatMessage>): number[] {
 
 function withoutLines(state: AppState, [key, lines]: [string, Set<ChatMessage>]): AppState {
   const kept = state.conversations[key]?.filter((line) => !lines.has(line));
-  return withoutPinnedIds(
-    { ...state, conversations: withEntry(state.conversations, key, kept) },
-    key,
-    serverIdsOf(lines),
-  );
+  const conversations = withEntry(state.conversations, key, kept);
+  return withoutPinnedIds({ ...state, conversations }, key, new Set(serverIdsOf(lines)));
 }
 
 /** What the search page does to the chats and messages that the user has ticked. */

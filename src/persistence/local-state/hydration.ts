@@ -25,7 +25,6 @@ interface HydrationOptions {
   loadDrafts: (userId: string) => ByChat<string>;
   setComposerText: (text: string) => void;
   scheduleSaveOutbox: () => void;
-  armBoardScheduleTimer: () => void;
   syncOutboxFromServiceWorker: (userId: string) => unknown;
 }
 
@@ -50,7 +49,6 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
 
     if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
     options.scheduleSaveOutbox();
-    options.armBoardScheduleTimer();
     options.syncOutboxFromServiceWorker(userId);
     return true;
   }

@@ -16,7 +16,6 @@ interface LocalStateOptions {
   catchUp: (chatKey: string) => Promise<unknown>;
   reportIncident: ReportIncident;
   setComposerText: (text: string) => void;
-  armBoardScheduleTimer: () => void;
 }
 
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */

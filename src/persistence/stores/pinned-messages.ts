@@ -43,19 +43,15 @@ export function togglePinnedMessage(pinned: PinnedMessages, key: string, id: num
 }
 
 /** Unpins deleted messages. If the bar showed one of them, it moves to the first pin that is left. */
-export function withoutPinnedIds(state: AppState, key: string, ids: readonly number[]): AppState {
+export function withoutPinnedIds(state: AppState, key: string, ids: ReadonlySet<number>): AppState {
   const before = state.pinnedMessages[key] ?? [];
-  const kept = before.filter((id) => !ids.includes(id));
+  const kept = before.filter((id) => !ids.has(id));
   if (kept.length === before.length) return state;
-  const active = state.pinnedMessageActive[key];
+  const active = kept.find((id) => id === state.pinnedMessageActive[key]) ?? kept[0];
   return {
     ...state,
     pinnedMessages: withEntry(state.pinnedMessages, key, kept.length > 0 ? kept : undefined),
-    pinnedMessageActive: withEntry(
-      state.pinnedMessageActive,
-      key,
-      active && (kept.includes(active) ? active : kept[0]),
-    ),
+    pinnedMessageActive: withEntry(state.pinnedMessageActive, key, active),
   };
 }
 

@@ -1,11 +1,12 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage } from "../../../core/model/message";
 import { releaseObjectUrl } from "../../../core/platform/object-urls";
-import { withEntry, withoutEntry } from "../../../core/records";
+import { withoutEntry } from "../../../core/records";
 import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
 import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
 import { deleteCachedMessage } from "../../../persistence/message-cache/history-cache";
 import { applyFileTransfersFromSource } from "../../../persistence/stores/delivery-state";
+import { withoutPinnedIds } from "../../../persistence/stores/pinned-messages";
 import type { FrameContext } from "../frame-handlers";
 
 type Ids = ReadonlySet<number | null | undefined>;
@@ -20,18 +21,6 @@ function orphanedFileIds(removed: readonly ChatMessage[], conversations: AppStat
   if (candidates.length === 0) return [];
   const shown = new Set(Object.values(conversations).flatMap(fileIdsOf));
   return [...new Set(candidates)].filter((fileId) => !shown.has(fileId));
-}
-
-function withoutPins(state: AppState, key: string, ids: Ids): AppState {
-  const pins = state.pinnedMessages[key] ?? [];
-  const kept = pins.filter((id) => !ids.has(id));
-  if (kept.length === pins.length) return state;
-  const active = kept.find((id) => id === state.pinnedMessageActive[key]) ?? kept[0];
-  return {
-    ...state,
-    pinnedMessages: withEntry(state.pinnedMessages, key, kept.length > 0 ? kept : undefined),
-    pinnedMessageActive: withEntry(state.pinnedMessageActive, key, active),
-  };
 }
 
 function withoutFiles(state: AppState, fileIds: readonly string[]): AppState {
@@ -62,7 +51,7 @@ export function removeDeletedMessages(
     if (removed.length === 0) return state;
     const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
     orphans = orphanedFileIds(removed, conversations);
-    return withoutEditOf(withoutFiles(withoutPins({ ...state, conversations }, key, ids), orphans), key, ids);
+    return withoutEditOf(withoutFiles(withoutPinnedIds({ ...state, conversations }, key, ids), orphans), key, ids);
   });
 
   for (const id of ids) void deleteCachedMessage(selfId, id);
