@@ -1,3 +1,5 @@
+import { scheduleIdle } from "../../core/async/idle";
+import { preloadDialogs } from "../../screen/dialogs/dialog-routes";
 import type { AppContext } from "../app-context";
 import { createMembersChipsLoader } from "../loaders/members-chips";
 
@@ -6,4 +8,5 @@ export function wireDialogs({ store, layout, provide, send }: AppContext): void 
   const sendSearch = (query: string) => send({ type: "search", query });
   const membersChips = createMembersChipsLoader({ store, chatHost: layout.chat, sendSearch });
   provide("membersChipsFeature", membersChips).startDeferredBoot();
+  scheduleIdle(preloadDialogs);
 }

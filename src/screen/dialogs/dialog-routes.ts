@@ -1,11 +1,23 @@
-import type { LazyModule } from "../../core/async/lazy-module";
+import { type LazyModule, lazyModule } from "../../core/async/lazy-module";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuPayload } from "../../core/model/dialogs/context-menu";
+import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import { renderConfirmModal } from "./confirm-dialog";
+import { renderDialogPlaceholder } from "./dialog-placeholders";
 import type { DialogRoute, DialogView } from "./dialog-view";
+import { forwardDraftsSignature } from "./forward/forward-drafts";
 import { contextMenuSignature, renderContextMenu } from "./menu/context-menu";
+import { SECONDARY_TITLES, type SecondaryModal, secondaryModalIdentity } from "./secondary/secondary-kinds";
+
+const forwardPicker = lazyModule(() => import("./forward/forward-picker"));
+const secondaryDialogs = lazyModule(() => import("./secondary/secondary-dialogs"));
+
+/** Fetches the dialogs ahead of their first use, which would otherwise open on a placeholder. */
+export function preloadDialogs(): void {
+  for (const module of [forwardPicker, secondaryDialogs]) module.preload();
+}
 
 /** The route of a dialog whose code is fetched on first use. */
 export function lazyRoute<Module>(
@@ -27,10 +39,31 @@ function contextMenuRoute(payload: ContextMenuPayload, actions: AppActions): Dia
   };
 }
 
+function forwardRoute(state: AppState, modal: ModalOf<"forward_select">, actions: AppActions): DialogRoute {
+  const line = (failed: boolean) => (failed ? "Не удалось загрузить окно пересылки" : "Загрузка окна пересылки…");
+  return lazyRoute(
+    forwardPicker,
+    [forwardDraftsSignature(modal)],
+    ({ renderForwardSelectModal }) => renderForwardSelectModal(state, modal, actions),
+    (failed) => renderDialogPlaceholder("Переслать", line(failed), "modal-forward"),
+  );
+}
+
+function secondaryRoute(modal: SecondaryModal, actions: AppActions): DialogRoute {
+  const line = (failed: boolean) => (failed ? "Не удалось загрузить окно" : "Загрузка окна…");
+  return lazyRoute(
+    secondaryDialogs,
+    secondaryModalIdentity(modal),
+    ({ renderSecondaryModal }) => renderSecondaryModal(modal, actions),
+    (failed) => renderDialogPlaceholder(SECONDARY_TITLES[modal.kind], line(failed)),
+  );
+}
+
 const unwired = (_dialog: string) => null;
 
 /** How the open dialog is drawn; null for the full screens, which are not dialogs of this router. */
-export function routeDialog({ modal }: AppState, actions: AppActions): DialogRoute | null {
+export function routeDialog(state: AppState, actions: AppActions): DialogRoute | null {
+  const { modal } = state;
   switch (modal?.kind) {
     case "confirm":
       return {
@@ -40,7 +73,7 @@ export function routeDialog({ modal }: AppState, actions: AppActions): DialogRou
     case "context_menu":
       return contextMenuRoute(modal.payload, actions);
     case "forward_select":
-      return unwired("forward_select");
+      return forwardRoute(state, modal, actions);
     case "reactions":
     case "send_schedule":
     case "members_add":
@@ -49,7 +82,7 @@ export function routeDialog({ modal }: AppState, actions: AppActions): DialogRou
     case "file_send":
     case "invite_user":
     case "action":
-      return unwired("secondary dialogs");
+      return secondaryRoute(modal, actions);
 
     case "file_viewer":
       return unwired("file_viewer");

@@ -25,7 +25,7 @@ interface ConfirmModal {
   action: ConfirmAction;
 }
 
-interface ForwardSelectModal {
+interface ForwardSelectModal extends WithWarning {
   kind: "forward_select";
   forwardDraft: HelperDraft;
   /** All drafts in chat order; present only when there are several. */

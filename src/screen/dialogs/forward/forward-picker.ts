@@ -1,0 +1,111 @@
+import { buildElement, presentIf } from "../../../core/dom/build-element";
+import { buildButton } from "../../../core/dom/button";
+import { focusElement } from "../../../core/dom/focus";
+import { setChildren, setDisabled, setHidden, setText } from "../../../core/dom/reconcile";
+import { stopEvent } from "../../../core/dom/stop-event";
+import { captionFromText } from "../../../core/format/message-preview";
+import type { AppActions } from "../../../core/model/app-actions";
+import type { AppState } from "../../../core/model/app-state";
+import type { HelperDraft } from "../../../core/model/composer";
+import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import type { DialogView } from "../dialog-view";
+import { getForwardDrafts } from "./forward-drafts";
+import { createForwardList } from "./forward-list";
+import { buildChosenChip, type ForwardTargetRow } from "./forward-rows";
+import { installRowKeys } from "./row-keys";
+import { FORWARD_SEARCH_ID } from "./search-events";
+
+function describeDrafts(drafts: readonly HelperDraft[]): string {
+  if (drafts.length > 1) return `${drafts.length} сообщений`;
+  return (drafts[0]?.preview || drafts[0]?.text || "Сообщение").trim();
+}
+
+function renderOption(id: string, text: string, disabled = false): HTMLElement {
+  const box = buildElement("input", { type: "checkbox", id, checked: true, disabled: presentIf(disabled) });
+  return buildElement("label", { class: "forward-option" }, [box, text]);
+}
+
+/** What is forwarded and how. The submit reads these fields by their ids. */
+function renderMessageFields(drafts: readonly HelperDraft[]): HTMLElement[] {
+  const hasCaption = drafts.some(({ attachment, text = "" }) => attachment?.kind === "file" && captionFromText(text));
+  const comment = { placeholder: "Добавить сообщение…", "aria-label": "Добавить сообщение…", rows: 2 };
+  return [
+    dialogPart("modal-line forward-preview modal-quote ellipsis", `Переслать: ${describeDrafts(drafts)}`),
+    buildElement("textarea", { class: "modal-input forward-comment", id: "forward-comment", ...comment }),
+    dialogPart(
+      "forward-options",
+      renderOption("forward-show-sender", "Показывать отправителя"),
+      renderOption("forward-show-caption", "Показывать подпись", !hasCaption),
+    ),
+  ];
+}
+
+function buildSearchField(): HTMLInputElement {
+  const hint = "Поиск контакта, чата или доски";
+  const texts = { placeholder: hint, "aria-label": hint };
+  return buildElement("input", { class: "modal-input", type: "search", id: FORWARD_SEARCH_ID, ...texts });
+}
+
+/** The chips, the count and the send button: all that tells who is chosen. */
+function createChoiceSummary(onSend: () => void) {
+  const chips = buildElement("div", { class: "forward-chips", id: "forward-chips" });
+  const count = buildElement("div", { class: "modal-line forward-count modal-help", id: "forward-count" });
+  const sendButton = buildButton("btn btn-primary", "", onSend);
+
+  function show(chosen: readonly ForwardTargetRow[]): void {
+    const isEmpty = chosen.length === 0;
+    setChildren(chips, chosen.map(buildChosenChip));
+    setHidden(chips, isEmpty);
+    setText(count, isEmpty ? "Выберите получателей" : `Выбрано: ${chosen.length}`);
+    setText(sendButton, isEmpty ? "Отправить" : `Отправить (${chosen.length})`);
+    setDisabled(sendButton, isEmpty);
+  }
+
+  return { chips, count, sendButton, show };
+}
+
+export function renderForwardSelectModal(
+  state: AppState,
+  modal: ModalOf<"forward_select">,
+  actions: AppActions,
+): DialogView {
+  const drafts = getForwardDrafts(modal);
+  const subscriptions = new AbortController();
+  const list = createForwardList(state, subscriptions.signal);
+  const search = buildSearchField();
+  const summary = createChoiceSummary(submit);
+  const warning = createWarningLine();
+  const cancel = buildButton("btn btn-secondary", "Отмена", actions.onCloseModal);
+  const title = drafts.length > 1 ? "Переслать сообщения" : "Переслать сообщение";
+  const root = buildDialog({ title, className: "modal-forward", onClose: actions.onCloseModal }, [
+    dialogPart("modal-body", ...renderMessageFields(drafts), search, summary.chips, summary.count, list.element),
+    warning.element,
+    dialogPart("modal-actions modal-actions-compose", cancel, summary.sendButton),
+  ]);
+
+  function submit(): void {
+    const targets = list.syncSelection().map(({ target: { kind, id } }) => ({ kind, id }));
+    if (targets.length > 0) actions.onForwardSend(targets);
+  }
+
+  function syncForwardSelection(): void {
+    const chipHadFocus = summary.chips.contains(document.activeElement);
+    summary.show(list.syncSelection());
+    // The pressed chip is gone, and the picker's keys work only while the focus is inside it.
+    if (chipHadFocus) focusElement(root);
+  }
+
+  root.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
+    stopEvent(event);
+    submit();
+  });
+  installRowKeys(root);
+  search.addEventListener("input", () => list.filterForwardRows(search.value));
+  list.element.addEventListener("change", syncForwardSelection);
+  list.filterForwardRows("");
+  syncForwardSelection();
+
+  return { root, update: warning.update, focus: () => focusElement(search), dispose: () => subscriptions.abort() };
+}

@@ -1,0 +1,107 @@
+import { buildElement, type Child, classNames, presentIf } from "../../../core/dom/build-element";
+import { buildButton } from "../../../core/dom/button";
+import { focusElement } from "../../../core/dom/focus";
+import { stopEvent } from "../../../core/dom/stop-event";
+import { fileBadge, fileBadgeKind } from "../../../core/format/files/file-badge";
+import { isVideoNoteName } from "../../../core/format/files/file-kind";
+import { formatFileSize } from "../../../core/format/files/file-size";
+import type { AppActions } from "../../../core/model/app-actions";
+import type { FileSendModal } from "../../../core/model/dialogs/modal-state";
+import { buildDialog, dialogPart } from "../dialog-frame";
+import type { DialogView } from "../dialog-view";
+
+const UNNAMED = "Файл";
+
+function renderBadge(file: File | undefined): HTMLElement {
+  const { label, hue } = fileBadge(file?.name || "file", file?.type);
+  const badge = dialogPart("file-send-badge", label);
+  badge.style.setProperty("--badge-hue", String(hue));
+  return badge;
+}
+
+function renderVideo(src: string, className?: string): HTMLVideoElement {
+  const video = buildElement("video", { class: className, src, preload: "metadata", playsinline: true });
+  // The attribute of that name is heeded only in parsed markup.
+  video.muted = true;
+  return video;
+}
+
+function renderPlayerOrImage({ name, type }: File, src: string): HTMLElement {
+  const kind = fileBadgeKind(name, type);
+  if (kind === "audio")
+    return buildElement("audio", { class: "file-send-audio", src, controls: true, preload: "metadata" });
+  if (kind !== "video") return buildElement("img", { class: "file-send-image", src, alt: name || UNNAMED });
+  const video = renderVideo(src, classNames("file-send-video", isVideoNoteName(name) && "file-send-video-note"));
+  video.controls = true;
+  return video;
+}
+
+function renderTile(file: File, src: string | null | undefined): HTMLElement {
+  const kind = fileBadgeKind(file.name, file.type);
+  // A recording has an address too, but no picture.
+  if (!src || kind === "audio") return renderBadge(file);
+  return kind === "video" ? renderVideo(src) : buildElement("img", { src, alt: file.name || UNNAMED });
+}
+
+function renderMeta(name: string, size: string): HTMLElement {
+  return dialogPart("file-send-meta", dialogPart("file-send-name ellipsis", name), dialogPart("file-send-size", size));
+}
+
+function renderOneFile({ files: [file], previewUrls: [src] }: FileSendModal): Child[] {
+  return [
+    file && src
+      ? dialogPart("file-send-preview", renderPlayerOrImage(file, src))
+      : dialogPart("file-send-preview file-send-preview-empty", renderBadge(file)),
+    file && renderMeta(file.name || UNNAMED, formatFileSize(file.size)),
+  ];
+}
+
+function renderSeveralFiles({ files, previewUrls }: FileSendModal): Child[] {
+  const tiles = files.map((file, index) => dialogPart("file-send-thumb", renderTile(file, previewUrls[index])));
+  const totalSize = files.reduce((sum, file) => sum + file.size, 0);
+  return [
+    dialogPart("file-send-grid", ...tiles),
+    renderMeta(`Файлов: ${files.length}`, `Общий размер: ${formatFileSize(totalSize)}`),
+  ];
+}
+
+function describeCaption({ files, captionDisabled, captionHint }: FileSendModal): string {
+  if (captionDisabled) return captionHint.trim() || "Подпись недоступна";
+  return files.length > 1
+    ? "Подпись появится под альбомом в истории чата"
+    : "Подпись появится под файлом в истории чата";
+}
+
+export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, onCloseModal }: AppActions): DialogView {
+  const { files, captionDisabled } = modal;
+  const several = files.length > 1;
+  const caption = buildElement("textarea", {
+    class: "modal-input file-send-caption",
+    id: "file-send-caption",
+    rows: 3,
+    placeholder: "Добавить описание…",
+    disabled: presentIf(captionDisabled),
+  });
+  caption.value = modal.caption;
+
+  const send = () => onFileSendConfirm(captionDisabled ? "" : caption.value.trimEnd());
+  caption.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
+    stopEvent(event);
+    send();
+  });
+
+  const title = several ? `Отправить файлы (${files.length})` : "Отправить файл";
+  const root = buildDialog({ title, className: "modal-file-send", onClose: onCloseModal }, [
+    ...(several ? renderSeveralFiles(modal) : renderOneFile(modal)),
+    buildElement("label", { class: "modal-label", for: caption.id }, ["Описание"]),
+    caption,
+    dialogPart("file-send-hint modal-help", describeCaption(modal)),
+    dialogPart(
+      "modal-actions",
+      buildButton("btn btn-primary", "Отправить", send),
+      buildButton("btn", "Отмена", onCloseModal),
+    ),
+  ]);
+  return { root, focus: () => focusElement(captionDisabled ? root : caption) };
+}

@@ -1,0 +1,72 @@
+import { buildElement } from "../../../core/dom/build-element";
+import { buildButton } from "../../../core/dom/button";
+import { focusElement } from "../../../core/dom/focus";
+import { setChildren } from "../../../core/dom/reconcile";
+import { formatDatetimeLocal } from "../../../core/format/datetime-local";
+import type { AppActions } from "../../../core/model/app-actions";
+import type { AppState } from "../../../core/model/app-state";
+import { maxScheduleAheadMs } from "../../../core/model/composer";
+import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import { clamp } from "../../../core/numbers";
+import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import type { DialogView } from "../dialog-view";
+
+type ScheduleModal = ModalOf<"send_schedule">;
+
+const MIN_AHEAD_MS = 60_000;
+const PROPOSED_AHEAD_MS = 3_600_000;
+const PREVIEW_MAX_LENGTH = 96;
+const PREVIEW_CUT_LENGTH = 93;
+
+function formatPreview(text: string): string {
+  const preview = text.trim() || "Сообщение";
+  return preview.length > PREVIEW_MAX_LENGTH ? `${preview.slice(0, PREVIEW_CUT_LENGTH)}…` : preview;
+}
+
+function buildTimeInput(suggestedAt: number | undefined): HTMLInputElement {
+  const now = Date.now();
+  const earliest = now + MIN_AHEAD_MS;
+  const latest = now + maxScheduleAheadMs;
+  return buildElement("input", {
+    class: "modal-input",
+    id: "send-schedule-at",
+    type: "datetime-local",
+    value: formatDatetimeLocal(clamp(suggestedAt ?? now + PROPOSED_AHEAD_MS, earliest, latest)),
+    min: formatDatetimeLocal(earliest),
+    max: formatDatetimeLocal(latest),
+  });
+}
+
+function canWaitForPeer({ edit, target }: ScheduleModal, { friends }: AppState): boolean {
+  return !edit && target.kind === "dm" && friends.some(({ id, online }) => id === target.id && !online);
+}
+
+export function renderSendScheduleModal(modal: ScheduleModal, actions: AppActions): DialogView {
+  const { onSendSchedule, onSendScheduleWhenOnline, onCloseModal } = actions;
+  const input = buildTimeInput(modal.suggestedAt);
+  const warning = createWarningLine();
+  const cancel = buildButton("btn btn-secondary", "Отмена", onCloseModal);
+  const whenOnline = buildButton("btn btn-secondary", "Когда будет онлайн", onSendScheduleWhenOnline);
+  const confirm = buildButton("btn btn-primary", modal.confirmLabel || "Запланировать", onSendSchedule);
+  const buttons = dialogPart("modal-actions modal-actions-compose");
+  const title = modal.title || "Запланировать отправку";
+  const frame = { title, className: "modal-send-schedule", onClose: onCloseModal, onSubmit: onSendSchedule };
+  const root = buildDialog(frame, [
+    dialogPart(
+      "modal-body",
+      dialogPart("modal-line modal-quote", formatPreview(modal.text)),
+      buildElement("label", { class: "modal-label", for: input.id }, ["Дата и время"]),
+      input,
+      dialogPart("modal-help", "Максимум — 365 дней вперёд."),
+    ),
+    warning.element,
+    buttons,
+  ]);
+
+  function update(state: AppState): void {
+    warning.update(state);
+    setChildren(buttons, [cancel, canWaitForPeer(modal, state) && whenOnline, confirm]);
+  }
+
+  return { root, update, focus: () => focusElement(input) };
+}
