@@ -27,11 +27,11 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     const state = store.get();
     const board: ChatTarget = { kind: "board", id: boardId };
     const refusal = state.boards.some(({ id }) => id === boardId)
-      ? getPostingRefusal(state, board) && "писать может только владелец"
-      : `доска не найдена (${boardId})`;
+      ? getPostingRefusal(state, board) && "Запланированный пост: писать может только владелец"
+      : `Запланированный пост: доска не найдена (${boardId})`;
     if (!refusal)
       return sendChat({ target: board, text, replyDraft: null, forwardDraft: null, preserveComposer: true });
-    showToast(`Запланированный пост: ${refusal}`, { kind: "warn" });
+    showToast(refusal, { kind: "warn" });
     return false;
   }
 

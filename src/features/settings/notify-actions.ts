@@ -13,15 +13,14 @@ interface NotifyActionsOptions {
 export function createNotifyActionsFeature({ store, ...installedApp }: NotifyActionsOptions) {
   function setInApp(enabled: boolean): void {
     setNotifyInAppEnabled(enabled);
-    store.set({
-      notifyInAppEnabled: enabled,
-      status: `Уведомления в приложении: ${enabled ? "включены" : "выключены"}`,
-    });
+    const status = enabled ? "Уведомления в приложении: включены" : "Уведомления в приложении: выключены";
+    store.set({ notifyInAppEnabled: enabled, status });
   }
 
   function setSound(enabled: boolean): void {
     setNotifySoundEnabled(enabled);
-    store.set({ notifySoundEnabled: enabled, status: `Звук уведомлений: ${enabled ? "включен" : "выключен"}` });
+    const status = enabled ? "Звук уведомлений: включен" : "Звук уведомлений: выключен";
+    store.set({ notifySoundEnabled: enabled, status });
     installedApp.syncNotifyPrefsToServiceWorker();
   }
 
