@@ -44,9 +44,22 @@ function watchContactsComingOnline({ features }: AppContext): Watcher {
   };
 }
 
+/** A session can end while its socket stays open, and messages are missed from then on just the same. */
+function watchSessionEnd({ features }: AppContext): Watcher {
+  const changed = createChangeDetector();
+  return ({ authed, selfId, conn }) => {
+    if (changed(authed) && !authed && selfId && conn === "connected") features.historyFeature.onDisconnect();
+  };
+}
+
 /** Turns certain state changes into saves, history previews and outbox drains. */
 export function installStoreSyncWatchers(app: AppContext): void {
-  for (const createWatcher of [watchPinnedMessages, watchListsAndConnection, watchContactsComingOnline]) {
+  for (const createWatcher of [
+    watchPinnedMessages,
+    watchListsAndConnection,
+    watchContactsComingOnline,
+    watchSessionEnd,
+  ]) {
     const watcher = createWatcher(app);
     const run = () => watcher(app.store.get());
     // Nobody is signed in yet, so this first run only records the values to compare with.

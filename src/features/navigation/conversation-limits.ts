@@ -16,7 +16,9 @@ function trimConversation(state: AppState, key: string, lines: ChatMessage[], ke
 
   const ids = newest.map(serverMessageId).filter((id) => id !== null);
   const trimmed = { ...state, conversations: withEntry(state.conversations, key, [...waiting, ...newest]) };
-  return patchHistorySync(trimmed, key, { hasMore: true, ...(ids.length > 0 && { cursor: Math.min(...ids) }) });
+  // The cursor only rises here: lines that lie below it may have gaps between them.
+  const cursor = Math.max(state.historyCursor[key] ?? 0, Math.min(...ids));
+  return patchHistorySync(trimmed, key, { hasMore: true, ...(ids.length > 0 && { cursor }) });
 }
 
 /** Bounds the memory of a long-running page: every other chat keeps its newest lines, and can load the rest again. */

@@ -9,7 +9,7 @@ import { withEntry } from "../../core/records";
 import type { CachedPage } from "../message-cache/cache-operations";
 import { findListOverlapIndex, mergeMessages } from "../messages/merge-messages";
 import { minMessageId } from "../messages/message-ids";
-import type { HistoryAnswer } from "./history-answer";
+import type { HistoryResult } from "./history-result";
 import { getHistorySync, patchHistorySync } from "./history-sync";
 import { shiftVirtualStart } from "./virtual-window";
 
@@ -24,7 +24,7 @@ interface Merge {
   stalled?: boolean;
 }
 
-type MergeRule = (held: ChatMessage[], record: HistorySyncRecord, rows: ChatMessage[], answer: HistoryAnswer) => Merge;
+type MergeRule = (held: ChatMessage[], record: HistorySyncRecord, rows: ChatMessage[], answer: HistoryResult) => Merge;
 
 const UNCONFIRMED: SyncPatch = { previewOnly: true, source: "cache", reconcilePending: true };
 
@@ -85,7 +85,7 @@ const mergeDelta: MergeRule = (held, record, rows, answer) => {
   return { lines, sync };
 };
 
-function ruleFor({ preview, beforeId }: HistoryAnswer): MergeRule {
+function ruleFor({ preview, beforeId }: HistoryResult): MergeRule {
   if (preview) return mergePreview;
   if (beforeId === null) return mergeDelta;
   return beforeId === 0 ? mergeNewestPage : mergeOlderPage;
@@ -108,7 +108,7 @@ export function reachesHeldLines(state: AppState, key: string, beforeId: number)
   return lowestId !== null && beforeId >= lowestId;
 }
 
-export function withServerPage(state: AppState, answer: HistoryAnswer, rows: ChatMessage[]): AppState {
+export function withServerPage(state: AppState, answer: HistoryResult, rows: ChatMessage[]): AppState {
   const { key, beforeId } = answer;
   const held = state.conversations[key] ?? [];
   const record = getHistorySync(state, key);

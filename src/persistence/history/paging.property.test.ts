@@ -48,7 +48,7 @@ function createWorld() {
     const lines = rig.store.get().conversations[PEER_KEY] ?? [];
     const kept = lines.slice(-keep);
     if (rig.store.get().selected || kept.length === lines.length) return;
-    const sync = { cursor: kept[0]?.id, hasMore: true };
+    const sync = { cursor: Math.max(rig.record().cursor ?? 0, kept[0]?.id ?? 0), hasMore: true };
     rig.store.set((state) => patchHistorySync({ ...state, conversations: { [PEER_KEY]: kept } }, PEER_KEY, sync));
   }
 

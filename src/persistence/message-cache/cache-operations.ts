@@ -17,6 +17,14 @@ export interface CachedPage {
   meta: HistoryCacheMeta | null;
 }
 
+interface HistoryCacheRow {
+  uid: string;
+  id: number;
+  convo: string;
+  ts: number;
+  msg: ChatMessage;
+}
+
 const convoOf = (key: string) => key.slice(0, MAX_CONVO_LENGTH);
 const userRows = (uid: string) => IDBKeyRange.bound([uid, 0], [uid, Number.MAX_SAFE_INTEGER]);
 const userMetas = (uid: string) => IDBKeyRange.bound([uid, ""], [uid, "\uffff"]);
@@ -31,7 +39,7 @@ async function deleteRows({ messages, byConvo }: CacheStores, range: IDBKeyRange
 
 export async function writePage(uid: string, key: string, lines: readonly ChatMessage[], origin: PageOrigin) {
   const convo = convoOf(key);
-  const rows = lines.flatMap((msg) => {
+  const rows = lines.flatMap<HistoryCacheRow>((msg) => {
     const id = serverMessageId(msg);
     return id === null ? [] : { uid, id, convo, ts: Math.max(0, msg.ts), msg };
   });

@@ -1,5 +1,5 @@
 import { createKeyedTimers } from "../../../core/async/keyed-timers";
-import type { HistoryAnswer } from "../history-answer";
+import type { HistoryResult } from "../history-result";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
 
@@ -42,7 +42,7 @@ export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendReques
     release(key, true);
   }
 
-  function onDelta({ key, sinceId, rows, newestId }: HistoryAnswer): void {
+  function onDelta({ key, sinceId, rows, newestId }: HistoryResult): void {
     endDelta(key);
     const request = asked.get(key);
     if (!request?.sinceId || (sinceId ?? request.sinceId) !== request.sinceId) return;

@@ -64,6 +64,14 @@ test("older pages come from the cache without a request, and keep the window on 
   expect(rig.requests).toEqual([]);
 });
 
+test("cached rows that end below the chat's lines are not paged into it", async () => {
+  const rig = await openedRig(idRange(1, 900));
+  await clearHistoryCacheForUser(SELF_ID);
+  await cacheNewestPage([1, 2], false);
+  await rig.pageToTop();
+  expect(rig.ids()).toEqual(idRange(1, 900));
+});
+
 test("messages missed while disconnected are fetched though a newer one came first, however many they are", async () => {
   const serverIds = idRange(1, 10);
   const rig = await openedRig(serverIds);

@@ -6,7 +6,7 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
-import { type HistoryAnswer, readHistoryAnswer } from "../history-answer";
+import { type HistoryResult, readHistoryResult } from "../history-result";
 import { getHistorySync, patchHistorySync } from "../history-sync";
 import { isConfirmed } from "../merge-page";
 import { createPendingAutoScroll } from "../pending-auto-scroll";
@@ -44,7 +44,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   const bootstrapped = new Set<string>();
 
   function handleHistoryResultMessage(frame: GatewayMessage): void {
-    const answer = readHistoryAnswer(frame);
+    const answer = readHistoryResult(frame);
     if (!answer) return;
     const state = store.get();
     const { key, rows, beforeId, preview, hasMore, readUpToId } = answer;
@@ -58,7 +58,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     background.peek()?.onAnswer(key);
   }
 
-  function endRequest(answer: HistoryAnswer): void {
+  function endRequest(answer: HistoryResult): void {
     const { key, beforeId } = answer;
     if (beforeId === null) {
       catchUp.onDelta(answer);

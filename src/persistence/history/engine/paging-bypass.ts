@@ -1,6 +1,6 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
-import type { HistoryAnswer } from "../history-answer";
+import type { HistoryResult } from "../history-result";
 
 const TOKEN_LIFE_MS = 8000;
 const MAX_GRANTS = 2;
@@ -18,7 +18,7 @@ export function createPagingBypass() {
   }
 
   /** `state` is the one before the answer is applied. */
-  function onAnswer(state: AppState, { key, preview, beforeId, rows, hasMore }: HistoryAnswer): void {
+  function onAnswer(state: AppState, { key, preview, beforeId, rows, hasMore }: HistoryResult): void {
     const isPageOfCompleteChat = !preview && beforeId !== null && state.historyHasMore[key] === false;
     if (isPageOfCompleteChat && rows.length > 0 && hasMore === false) grant(key);
     else if (isPageOfCompleteChat || hasMore) tokens.delete(key);

@@ -3,7 +3,7 @@ import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { asFlag, type UnknownRecord } from "../../../core/readers";
 import { withEntry } from "../../../core/records";
 import { selectedKey } from "../../../persistence/history/engine/engine-core";
-import { type HistoryAnswer, readHistoryAnswer } from "../../../persistence/history/history-answer";
+import { type HistoryResult, readHistoryResult } from "../../../persistence/history/history-result";
 import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
@@ -16,7 +16,7 @@ import { readWireMessage } from "./wire-message";
 export const historyHandlers = { history_result: applyHistoryResult } satisfies FrameHandlers;
 
 function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
-  const answer = readHistoryAnswer(frame);
+  const answer = readHistoryResult(frame);
   if (!answer) return;
   const { key, room, readUpToId, deletedIds } = answer;
   const { selfId, lastRead } = context.state;
@@ -32,7 +32,7 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   );
 }
 
-function readRows({ rows, room, deletedIds }: HistoryAnswer, selfId: string | null): ChatMessage[] {
+function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | null): ChatMessage[] {
   const deleted = new Set<unknown>(deletedIds);
   return rows.flatMap((row) => {
     const line = readWireMessage(room ? { ...row, room } : row, selfId);
@@ -48,7 +48,7 @@ function deliveryStatusOf({ read, delivered }: UnknownRecord): MessageStatus {
 }
 
 /** An older page stays in the cache alone when its chat is not open, or no longer reaches down to it. */
-function withRows(state: AppState, answer: HistoryAnswer, rows: ChatMessage[]): AppState {
+function withRows(state: AppState, answer: HistoryResult, rows: ChatMessage[]): AppState {
   const { key, beforeId, preview } = answer;
   const isWanted = preview || !beforeId || (key === selectedKey(state) && reachesHeldLines(state, key, beforeId));
   if (isWanted) return withServerPage(state, answer, rows);

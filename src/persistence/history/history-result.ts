@@ -2,7 +2,7 @@ import { dmKey, roomKey } from "../../core/model/chat-target";
 import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
 
 /** A `history_result` frame, with its rows still as they came. */
-export interface HistoryAnswer {
+export interface HistoryResult {
   key: string;
   /** Empty in a direct chat. */
   room: string;
@@ -22,7 +22,7 @@ export interface HistoryAnswer {
 const isGiven = (value: unknown) => value !== undefined && value !== null;
 
 /** Null when the frame names no conversation. */
-export function readHistoryAnswer(frame: UnknownRecord): HistoryAnswer | null {
+export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
   const room = asText(frame.room);
   const peer = asText(frame.peer);
   if (!room && !peer) return null;
