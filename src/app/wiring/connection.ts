@@ -1,4 +1,5 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { getPageId } from "../../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
@@ -57,6 +58,7 @@ function buildGateway({ store, send, features }: AppContext) {
   return createGatewayConnection({
     store,
     getGatewayUrl,
+    pageId: getPageId(),
     onAuthed,
     onDisconnected,
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,

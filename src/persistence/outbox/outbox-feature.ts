@@ -10,7 +10,7 @@ import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
 import { planOutboxDrain } from "./drain-plan";
-import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, releaseHold } from "./outbox-lines";
+import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, withHold } from "./outbox-lines";
 import { listOutbox, type OutboxItem } from "./outbox-records";
 import { refsOf } from "./outbox-refs";
 import type { SendLedger } from "./send-ledger";
@@ -87,7 +87,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
 
   /** Sends scheduled and when-online messages without waiting any longer. */
   function sendNow(chatKey: string, localIds: readonly string[]): void {
-    store.set((state) => localIds.reduce((next, localId) => releaseHold(next, { chatKey, localId }), state));
+    store.set((state) => localIds.reduce((next, localId) => withHold(next, { chatKey, localId }, {}), state));
     savers.flushSaveOutbox();
     drainOutbox();
   }

@@ -64,10 +64,13 @@ export function markUnwritten(state: AppState, tag: SendTag): AppState {
   return updateEntry(marked, tag, (entry) => ({ ...entry, status: "queued", attempts: (entry.attempts ?? 1) - 1 }));
 }
 
-/** The message stops waiting for its time or its peer. */
-export function releaseHold(state: AppState, tag: SendTag): AppState {
-  const released = updateWaitingLine(state, tag, ({ whenOnline: _, scheduleAt: __, ...line }) => line);
-  return updateEntry(released, tag, ({ whenOnline: _, scheduleAt: __, ...entry }) => entry);
+type Hold = Pick<OutboxEntry, "scheduleAt" | "whenOnline">;
+
+/** Changes what the message waits for; an empty hold lets it go at the next drain. */
+export function withHold(state: AppState, tag: SendTag, { scheduleAt, whenOnline }: Hold): AppState {
+  const hold = { ...(scheduleAt && { scheduleAt }), ...(whenOnline && { whenOnline }) };
+  const marked = updateWaitingLine(state, tag, ({ whenOnline: _, scheduleAt: __, ...line }) => ({ ...line, ...hold }));
+  return updateEntry(marked, tag, ({ whenOnline: _, scheduleAt: __, ...entry }) => ({ ...entry, ...hold }));
 }
 
 function withoutEntry(state: AppState, { chatKey, localId }: SendTag): AppState {
@@ -82,15 +85,23 @@ export function settleAccepted(
 ): AppState {
   const line = findLine(state, tag);
   if (!line || line.id) return withoutEntry(state, tag);
+  const lines = state.conversations[tag.chatKey] ?? [];
   // The server's own copy may have come ahead of the answer.
-  const isCopy = ({ id, localId }: ChatMessage) => Boolean(id) && id === stored.id && !localId;
-  const copy = state.conversations[tag.chatKey]?.find(isCopy);
+  const copy = lines.find(({ id, localId }) => id && id === stored.id && !localId);
   const accepted = { ...line, ...copy, ...stored };
-  const single = updateOwnLines(state, tag.chatKey, isCopy, () => null);
-  return withoutEntry(
-    updateWaitingLine(single, tag, () => (status ? withMark(accepted, status) : accepted)),
-    tag,
+  const settled = replaceInOrder(
+    lines.filter((other) => other !== copy),
+    line,
+    status ? withMark(accepted, status) : accepted,
   );
+  return withoutEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
+}
+
+/** A message that has waited moves below those that the server stored in the meantime. */
+function replaceInOrder(lines: ChatMessage[], waiting: ChatMessage, accepted: ChatMessage): ChatMessage[] {
+  const index = lines.indexOf(waiting);
+  const lastEarlier = lines.findLastIndex(({ id }) => id && id < (accepted.id ?? 0));
+  return lines.toSpliced(index, 1).toSpliced(Math.max(index, lastEarlier), 0, accepted);
 }
 
 export function settleRefused(state: AppState, tag: SendTag): AppState {

@@ -3,7 +3,7 @@ import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
 import { applyOutboxLocal } from "../stores/delivery-state";
-import { findEntry, markWaitingLine, releaseHold, updateWaitingLine, withLinesFor } from "./outbox-lines";
+import { findEntry, markWaitingLine, updateWaitingLine, withHold, withLinesFor } from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
 import { loadOutboxRefs, saveOutboxRefs } from "./outbox-refs";
 import { loadOutboxForUser, saveOutboxForUser } from "./outbox-store";
@@ -49,8 +49,8 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
 
     const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(adopted), loadOutboxRefs(userId));
     const merged = applyOutboxLocal(withLines, groupByChat([...kept, ...adopted]));
-    const released = kept.filter((item) => !isHeld(item) && isHeld(findEntry(state, item)));
-    return released.reduce(releaseHold, merged);
+    const rescheduled = kept.filter((item) => !hasSameHold(item, findEntry(state, item)));
+    return rescheduled.reduce((next, item) => withHold(next, item, item), merged);
   }
 
   /** Takes in what the other tabs have stored since. A missing or damaged value says nothing about them. */
@@ -75,8 +75,8 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
 
 export type SharedOutbox = ReturnType<typeof createSharedOutbox>;
 
-function isHeld(entry: OutboxEntry | undefined): boolean {
-  return Boolean(entry?.scheduleAt || entry?.whenOnline);
+function hasSameHold(a: OutboxEntry, b: OutboxEntry | undefined): boolean {
+  return a.scheduleAt === b?.scheduleAt && a.whenOnline === b?.whenOnline;
 }
 
 function mergeEntry(seen: OutboxItem | undefined, mine: OutboxItem, theirs: OutboxItem | undefined): OutboxItem {

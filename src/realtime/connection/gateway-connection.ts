@@ -1,4 +1,3 @@
-import { getPageId } from "../../core/platform/identity/client-ids";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import { hasBroadcastChannel, hasWebLocks } from "../../core/platform/tab-probes";
 import { requeueSendingOnDisconnect, withConnectionStatus } from "./connection-state";
@@ -11,6 +10,7 @@ export interface GatewayConnectionOptions
   extends InboundRoutes,
     Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "onLogoutElsewhere"> {
   getGatewayUrl: () => string;
+  pageId: string;
   /** Runs on every status but "connected", so possibly several times in a row. */
   onDisconnected: () => void;
   maybeAutoAuthOnConnected: () => void;
@@ -46,7 +46,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
   };
   const url = options.getGatewayUrl();
   const canShare = !isNativePlatform() && hasBroadcastChannel() && hasWebLocks();
-  const gateway = canShare ? new MultiTabGateway(url, getPageId(), listener) : new GatewayClient(url, listener);
+  const gateway = canShare ? new MultiTabGateway(url, options.pageId, listener) : new GatewayClient(url, listener);
   onRole(gateway.getRole());
   return { gateway };
 }

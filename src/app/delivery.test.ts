@@ -1,0 +1,166 @@
+import { expect, test, vi } from "vitest";
+import { DAY_MS } from "../core/units";
+import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/outbox/outbox-store";
+import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
+import { loadDraftsForUser } from "../persistence/stores/drafts";
+import { signedInState } from "../testing/app-store";
+import { BASE_TS, outboxEntry, outgoing, PEER_KEY, SELF_ID } from "../testing/messages";
+import { simulateBrowser } from "../testing/simulated-browser";
+import { limitDeviceStorage } from "../testing/storage-quota";
+
+const inAMinute = () => ({ mode: "schedule", scheduleAt: Date.now() + 60_000 }) as const;
+const numbered = (count: number) => Array.from({ length: count }, (_, index) => `message ${index}`);
+
+test("a long queue goes out twelve at a time, whole and in order", async () => {
+  const entries = numbered(30).map((text, index) => outboxEntry(text, { text, ts: BASE_TS + index }));
+  saveOutboxForUser(SELF_ID, { [PEER_KEY]: entries });
+  const { server, openTab, run } = simulateBrowser();
+  await openTab();
+  expect(server.texts().length).toBeLessThan(30);
+  await run(3000);
+  expect(server.texts()).toEqual(numbered(30));
+});
+
+test("a burst beyond the outbox's limit is answered line by line", async () => {
+  const { openTab, exchange } = simulateBrowser();
+  const tab = await openTab();
+  for (const text of numbered(70)) tab.say(text);
+  await exchange();
+  expect(tab.lines().map(({ id, status }) => [id, status])).toEqual(
+    numbered(70).map((_, index) => [index + 1, "sent"]),
+  );
+});
+
+test("a message scheduled beyond the range of a timer waits, and goes on request", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const [, follower] = [await openTab(), await openTab()];
+  follower.say("later", { mode: "schedule", scheduleAt: Date.now() + 300 * DAY_MS });
+  await run(5000);
+  expect(server.texts()).toEqual([]);
+
+  follower.outboxFeature.sendNow(PEER_KEY, [follower.lines()[0]?.localId ?? ""]);
+  await run(500);
+  expect(follower.lines()).toMatchObject([{ id: 1, status: "sent" }]);
+});
+
+test("when history stays silent, an unanswered message is sent again rather than never", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  (await openTab()).say("hi");
+  server.drop();
+  await vi.advanceTimersByTimeAsync(5000);
+  server.serve();
+  server.deliver();
+  await settle();
+  server.serve();
+  await vi.advanceTimersByTimeAsync(60_000);
+  server.serve();
+  expect(server.texts()).toEqual(["hi"]);
+  await run(1000);
+  expect(loadOutboxForUser(SELF_ID)).toEqual({});
+});
+
+test("of two equal texts around a lost connection, each arrives once", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("да");
+  server.serve();
+  tab.say("да");
+  server.drop();
+  await run(10_000);
+  expect(server.texts()).toEqual(["да", "да"]);
+  expect(tab.lines().map(({ id }) => id)).toEqual([1, 2]);
+});
+
+test("drafts typed in two tabs are both kept, also when the connection has just dropped", async () => {
+  const { server, openTab, settle } = simulateBrowser();
+  const [first, second] = [await openTab(), await openTab()];
+  first.store.set({ drafts: { "dm:a": "one" } });
+  second.store.set({ drafts: { "dm:b": "two" } });
+  server.drop();
+  await settle();
+  first.close();
+  second.close();
+  expect(loadDraftsForUser(SELF_ID)).toEqual({ "dm:a": "one", "dm:b": "two" });
+});
+
+test("the worker's copy adds only what the page has never known", () => {
+  const state = signedInState({
+    outbox: { [PEER_KEY]: [outboxEntry("held", { status: "sending" })] },
+    conversations: { [PEER_KEY]: [outgoing(1, { localId: "accepted" })] },
+  });
+  const copy = { [PEER_KEY]: ["held", "accepted", "settled", "lost"].map((id) => outboxEntry(id)) };
+  const merged = mergeWorkerOutbox(state, copy, (localId) => localId === "settled");
+  expect(merged.outbox[PEER_KEY]).toEqual([outboxEntry("held", { status: "sending" }), outboxEntry("lost")]);
+  expect(merged.conversations[PEER_KEY]?.at(-1)).toMatchObject({ localId: "lost", status: "queued" });
+});
+
+test("with no room on the device, messages still wait and go for as long as the page lives", async () => {
+  limitDeviceStorage(0);
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("later", inAMinute());
+  tab.say("now");
+  await run(61_000);
+  expect(server.texts()).toEqual(["now", "later"]);
+});
+
+test("with little room, the outbox survives a reload at the expense of history", async () => {
+  limitDeviceStorage(3000);
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("x".repeat(1500));
+  await run(1000);
+  tab.say("y".repeat(1500), inAMinute());
+  tab.close();
+  await openTab();
+  await run(61_000);
+  expect(server.texts().map((text) => text[0])).toEqual(["x", "y"]);
+});
+
+test.each(["{broken", "null", "[1]", '{"v":1,"drafts":7,"dm:1":[null,{}]}', '{"v":2,"conversations":{"dm:1":[1]}}'])(
+  "a device whose stores all hold %s starts empty and works",
+  async (value) => {
+    const names = "outbox outbox_refs chat_drafts pins archived chat_folders pinned_messages pinned_bar_hidden";
+    for (const name of `${names} file_transfers board_schedule chat_history last_read`.split(" ")) {
+      for (const version of [1, 2]) localStorage.setItem(`tolvira_${name}_v${version}:${SELF_ID}`, value);
+    }
+    const { server, openTab, exchange } = simulateBrowser();
+    (await openTab()).say("hi");
+    await exchange();
+    expect(server.texts()).toEqual(["hi"]);
+  },
+);
+
+test("a stored outbox that is damaged later takes nothing from the page", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  (await openTab()).say("later", inAMinute());
+  localStorage.setItem(outboxKey(SELF_ID), "{broken");
+  await run(61_000);
+  expect(server.texts()).toEqual(["later"]);
+});
+
+test("a second account sees and sends nothing of the first, which finds its own again", async () => {
+  const { server, account, openTab, run } = simulateBrowser();
+  const tabs = [await openTab(), await openTab()];
+  const signInAs = (id: string) => {
+    account.id = id;
+    tabs[0]?.signIn();
+    return run(61_000);
+  };
+  tabs[0]?.say("secret sent");
+  tabs[1]?.say("secret waiting", inAMinute());
+  tabs[1]?.store.set({ drafts: { [PEER_KEY]: "secret draft" } });
+
+  await signInAs("other");
+  const stored = Object.keys(localStorage).filter((key) => key.endsWith(":other"));
+  const seen = [...tabs.map(({ store }) => store.get()), ...stored.map((key) => localStorage.getItem(key))];
+  expect(stored).toContain(outboxKey("other"));
+  expect(JSON.stringify(seen)).not.toContain("secret");
+
+  await signInAs(SELF_ID);
+  expect(server.messages.map(({ from, text }) => [from, text])).toEqual([
+    [SELF_ID, "secret sent"],
+    [SELF_ID, "secret waiting"],
+  ]);
+  expect(tabs[0]?.store.get().drafts).toEqual({ [PEER_KEY]: "secret draft" });
+});

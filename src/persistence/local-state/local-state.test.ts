@@ -1,0 +1,93 @@
+import { expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import { signedInState, signedInStore, testStore } from "../../testing/app-store";
+import { setPageHidden } from "../../testing/fake-tabs";
+import { outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { loadOutboxForUser, saveOutboxForUser } from "../outbox/outbox-store";
+import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { savePinsForUser } from "../stores/chat-lists";
+import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
+import { createLocalState } from "./local-state";
+import { installPresenceTickAndFlush } from "./page-lifecycle";
+import { applyRestartState, saveRestartState } from "./restart-state";
+
+function justSignedIn(overrides: Partial<AppState> = {}) {
+  vi.useFakeTimers();
+  const store = signedInStore(overrides);
+  const setComposerText = vi.fn();
+  const effects = { send: vi.fn(), catchUp: vi.fn(), reportIncident: vi.fn(), armBoardScheduleTimer: vi.fn() };
+  return { store, setComposerText, ...createLocalState({ store, setComposerText, ...effects }) };
+}
+
+test("hydration runs once, lets the state win, and shows the open chat's draft", () => {
+  saveDraftsForUser(SELF_ID, { [PEER_KEY]: "stored", "dm:b": "stored" });
+  savePinsForUser(SELF_ID, ["dm:a", "dm:b"]);
+  const { store, hydration, setComposerText } = justSignedIn({ drafts: { "dm:b": "typed" }, pinned: ["dm:b"] });
+  expect([hydration.maybeHydrateLocalState(), hydration.maybeHydrateLocalState()]).toEqual([true, false]);
+  expect(store.get()).toMatchObject({ drafts: { "dm:b": "typed" }, pinned: ["dm:b", "dm:a"], input: "stored" });
+  expect(setComposerText).toHaveBeenCalledWith("stored");
+});
+
+test("hydration squares the stored outbox with the stored lines", () => {
+  const lines = [outgoing(1, { localId: "accepted" }), unsent("no entry"), unsent("written", { status: "sending" })];
+  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: lines } }));
+  const entries = ["accepted", "written", "no line"].map((id) => outboxEntry(id, { status: "sending" }));
+  saveOutboxForUser(SELF_ID, { [PEER_KEY]: entries });
+
+  const { store, hydration } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  const { outbox, conversations } = store.get();
+  expect(outbox[PEER_KEY]).toEqual([outboxEntry("written"), outboxEntry("no line")]);
+  expect(conversations[PEER_KEY]?.map(({ localId, status }) => `${localId}: ${status}`)).toEqual([
+    "accepted: sent",
+    "no entry: error",
+    "written: queued",
+    "no line: queued",
+  ]);
+});
+
+test("nothing is saved before hydration, and afterwards a burst of changes is saved once it ends", () => {
+  const outbox = { [PEER_KEY]: [outboxEntry("a")] };
+  saveOutboxForUser(SELF_ID, outbox);
+  const { store, savers, hydration } = justSignedIn();
+  savers.flushAll();
+  expect(loadOutboxForUser(SELF_ID)).toEqual(outbox);
+
+  hydration.maybeHydrateLocalState();
+  for (const text of ["a", "ab"]) {
+    store.set({ drafts: { [PEER_KEY]: text } });
+    savers.scheduleSaveDrafts();
+    vi.advanceTimersByTime(419);
+  }
+  expect(loadDraftsForUser(SELF_ID)).toEqual({});
+  vi.advanceTimersByTime(1);
+  expect(loadDraftsForUser(SELF_ID)).toEqual({ [PEER_KEY]: "ab" });
+});
+
+test("hiding the page flushes and stops the presence tick; showing it ticks at once", () => {
+  const { store } = justSignedIn();
+  const flush = vi.fn();
+  installPresenceTickAndFlush(store, flush);
+  vi.advanceTimersByTime(30_000);
+  setPageHidden(true);
+  vi.advanceTimersByTime(60_000);
+  expect([store.get().presenceTick, flush.mock.calls.length]).toEqual([1, 1]);
+  setPageHidden(false);
+  expect(store.get().presenceTick).toBe(2);
+});
+
+test.each([
+  [SELF_ID, { input: "draft", page: "files", pinned: ["dm:a"], selected: { kind: "dm", id: PEER_ID } }],
+  ["other", { input: "", page: "main", pinned: [], selected: null }],
+])("what a reload carries over is kept only for its owner: %s signs in", (selfId, expected) => {
+  const editing = { key: PEER_KEY, id: 1, prevDraft: "draft" };
+  saveRestartState(signedInState({ input: "edited", editing, page: "files", pinned: ["dm:a"] }));
+  const store = testStore({ authRememberedId: SELF_ID });
+  const setComposerText = vi.fn();
+  applyRestartState(store, setComposerText);
+  expect(sessionStorage.getItem("tolvira_restart_state_v1")).toBeNull();
+
+  store.set({ selfId, authed: true });
+  expect(store.get()).toMatchObject({ ...expected, editing: null });
+  expect(setComposerText).toHaveBeenLastCalledWith(expected.input);
+});

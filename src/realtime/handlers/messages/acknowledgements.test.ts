@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import type { ChatMessage } from "../../../core/model/message";
+import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
+import { listOutbox } from "../../../persistence/outbox/outbox-records";
+import { createSendLedger } from "../../../persistence/outbox/send-ledger";
+import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { signedIn } from "../../../testing/signed-in";
+
+/** Every line without a server id has its entry; the `written` ones are on the socket, in that order. */
+function waiting(lines: ChatMessage[], written: string[]) {
+  const sendLedger = createSendLedger();
+  for (const localId of written) sendLedger.record({ localId, chatKey: PEER_KEY }, 5);
+  const entries = lines.flatMap(({ id, localId = "", text, ts }) =>
+    id ? [] : outboxEntry(localId, { text, ts, ...(written.includes(localId) && { status: "sending", attempts: 1 }) }),
+  );
+  const state = { conversations: { [PEER_KEY]: lines }, outbox: { [PEER_KEY]: entries }, selected: null };
+  const { store, receive } = signedIn(state, { sendLedger });
+  return {
+    store,
+    receive,
+    marks: () =>
+      store.get().conversations[PEER_KEY]?.map(({ id, status, text }) => (status ? `${id} ${status}` : text)),
+    left: () => listOutbox(store.get().outbox).map(({ localId }) => localId),
+  };
+}
+
+const delivered = (id: number) => ({ type: "message_delivered", to: PEER_ID, id });
+
+test("answers go to messages in the order of writing, past waiting lines and other tabs' messages", () => {
+  const { receive, marks, left } = waiting([unsent("scheduled"), unsent("a"), unsent("b")], ["b", "other tab", "a"]);
+  receive({ type: "message_queued", to: PEER_ID, id: 10 });
+  receive(delivered(11));
+  expect(left()).toEqual(["scheduled", "a"]);
+  receive(delivered(12));
+  expect([marks(), left()]).toEqual([["null queued", "10 queued", "12 sent"], ["scheduled"]]);
+});
+
+test("a late report about an earlier message answers nothing else", () => {
+  const { receive, marks, left } = waiting([outgoing(5, { status: "queued" }), unsent("a")], ["a"]);
+  receive(delivered(5));
+  expect([marks(), left()]).toEqual([["5 sent", "null queued"], ["a"]]);
+});
+
+test("the entry is settled although its line is gone", () => {
+  const { store, receive, left } = waiting([unsent("a")], ["a"]);
+  store.set({ conversations: {} });
+  receive(delivered(10));
+  expect(left()).toEqual([]);
+});
+
+test("a server copy that came ahead of the answer becomes one line with the local one", () => {
+  const { receive, marks } = waiting([unsent("a")], ["a"]);
+  receive({ type: "message", id: 10, from: SELF_ID, to: PEER_ID, text: "message a" });
+  receive(delivered(10));
+  expect(marks()).toEqual(["10 sent"]);
+});
+
+test("marks only ever advance", () => {
+  const { receive, marks } = waiting([outgoing(1), outgoing(2), outgoing(3), unsent("a")], []);
+  receive({ type: "message_read_ack", peer: PEER_ID, up_to_id: 1 });
+  for (const id of [1, 2]) receive({ type: "message_delivered_to_device", to: PEER_ID, id });
+  for (const id of [1, 2]) receive(delivered(id));
+  expect(marks()).toEqual(["1 read", "2 delivered", "3 sent", "null queued"]);
+});
+
+test.each([
+  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: blocked", "[blocked] blocked"],
+  [
+    { type: "error", message: "group_post_forbidden" },
+    "Ошибка: В этом чате вам запрещено писать",
+    "[ошибка] В этом чате вам запрещено писать",
+  ],
+])("%o fails the oldest written message, though its chat is not open", (frame, status, note) => {
+  const { store, receive, marks, left } = waiting([unsent("a"), unsent("b")], ["a", "b"]);
+  receive(frame);
+  receive(delivered(10));
+  expect([store.get().status, marks(), left()]).toEqual([status, ["null error", "10 sent", note], []]);
+});
+
+test.each([
+  ["answers another request", "forbidden", ["a"], "Ошибка: forbidden"],
+  ["comes with nothing on the socket", "bad_text", [], "Ошибка: Некорректный текст сообщения"],
+])("an error that %s only sets the status", (_, message, written, status) => {
+  const { store, receive, left } = waiting([unsent("a")], written);
+  receive({ type: "error", message });
+  expect([store.get().status, left()]).toEqual([status, ["a"]]);
+});
+
+test.each([
+  ["a row close in time", ["a"], outgoing(10, { text: "да" }), []],
+  ["a row 13 seconds away", ["a"], outgoing(13, { text: "да" }), ["a"]],
+  ["a row that is on screen already", ["a"], outgoing(1, { text: "да" }), ["a"]],
+  ["a row for a message that was never written", [], outgoing(10, { text: "да" }), ["a"]],
+])("history's echo: %s", (_, written, row, expected) => {
+  const { store, left } = waiting([outgoing(1, { text: "да" }), unsent("a", { text: "да", ts: BASE_TS })], written);
+  store.set((state) => settleOutboxEchoes(state, PEER_KEY, [row]));
+  expect(left()).toEqual(expected);
+});
