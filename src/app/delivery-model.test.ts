@@ -60,10 +60,10 @@ async function play(steps: Step[]) {
       store.set({ friends: [{ id: PEER_ID, online, unread: 0, last_seen_at: null }] });
       outboxFeature.drainOutbox();
     }
-    // The server reports the messages that it has kept for the peer a second time.
-    for (const { id, chat } of server.messages.slice(-2)) {
-      if (online && chat === PEER_ID) server.push({ type: "message_delivered", to: PEER_ID, id });
-    }
+    // The server reports once more what it has kept for the peer. Only its id tells such a report from an answer.
+    const id = server.messages.findLast(({ chat }) => chat === PEER_ID)?.id;
+    const isKnown = openTabs().every(({ lines }) => lines().some((line) => line.id === id));
+    if (online && isKnown) server.push({ type: "message_delivered", to: PEER_ID, id });
   }
 
   function say(step: SendStep): void {

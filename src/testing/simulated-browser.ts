@@ -42,7 +42,6 @@ function startTab(pageId: string, account: { id: string }) {
     catchUp: history.catchUp,
     reportIncident: never,
     setComposerText: nothing,
-    armBoardScheduleTimer: nothing,
   });
   const { resetAccount } = createLogoutFeature({
     store,
@@ -74,8 +73,7 @@ function startTab(pageId: string, account: { id: string }) {
       history.onDisconnect();
       outboxFeature.onDisconnect();
     },
-    onSendWritten: outboxFeature.onSendWritten,
-    onSendFailed: outboxFeature.onSendFailed,
+    sendTracker: outboxFeature,
     onLogoutElsewhere: nothing,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),

@@ -78,7 +78,7 @@ export function simulateServer() {
     serve,
     deliver,
     texts: () => messages.map(({ text }) => text),
-    push: (frame: GatewayMessage) => void current().answers.push(frame),
+    push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
     /** Whatever is on the wire, in either direction, is lost. */
     drop: () => current().socket.readyState === FakeSocket.OPEN && session.socket.drop(),
   };

@@ -81,8 +81,7 @@ function buildGateway({ store, send, features }: AppContext) {
     handleFileMessage: features.fileRuntime.handleFileMessage,
 
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
-    onSendWritten: features.outboxFeature.onSendWritten,
-    onSendFailed: features.outboxFeature.onSendFailed,
+    sendTracker: features.outboxFeature,
   }).gateway;
 }
 

@@ -101,6 +101,11 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     if (findEntry(store.get(), tag)?.status === "queued") store.set((current) => markWritten(current, tag, nowMs()));
   }
 
+  function onUnansweredSends(tags: SendTag[]): void {
+    sendLedger.abandon();
+    for (const tag of tags) onSendWritten({ ...tag, own: false });
+  }
+
   function onSendFailed(tag: SendTag): void {
     store.set((state) => markUnwritten(state, tag));
     savers.scheduleSaveOutbox();
@@ -145,7 +150,17 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     drainOutbox();
   }
 
-  return { drainOutbox, sendNow, syncFromServiceWorker, onSendWritten, onSendFailed, onDisconnect, onLogout };
+  return {
+    drainOutbox,
+    sendNow,
+    syncFromServiceWorker,
+    onSendWritten,
+    onSendFailed,
+    listUnansweredSends: sendLedger.list,
+    onUnansweredSends,
+    onDisconnect,
+    onLogout,
+  };
 }
 
 export type OutboxFeature = ReturnType<typeof createOutboxFeature>;

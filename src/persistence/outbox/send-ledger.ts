@@ -1,7 +1,7 @@
 import type { SendTag } from "../../core/model/frames/gateway-message";
 
 interface Unanswered extends SendTag {
-  /** The newest server id that the chat held at the time of writing. */
+  /** The newest server id that the chat held at the time of writing. Its own will be higher. */
   newestId: number;
 }
 
@@ -28,10 +28,10 @@ export function createSendLedger() {
    * The message that got the server id. There is none when the frame only repeats an earlier answer,
    * as it does once a message that waited on the server reaches its peer.
    */
-  function takeAccepted(chatKey: string, id: number | null, isIdKnown: boolean): SendTag | undefined {
+  function takeAccepted(chatKey: string, id: number | null): SendTag | undefined {
     const send = oldest(chatKey);
     if (id === null) return take(send);
-    const isRepeat = acceptedIds.has(id) || (isIdKnown && id <= (send?.newestId ?? 0));
+    const isRepeat = acceptedIds.has(id) || id <= (send?.newestId ?? 0);
     acceptedIds.add(id);
     return isRepeat ? undefined : take(send);
   }
@@ -47,6 +47,7 @@ export function createSendLedger() {
     takeAccepted,
     takeRefused: (chatKey?: string) => take(oldest(chatKey)),
     abandon,
+    list: (): SendTag[] => unanswered,
     isUnanswered: (localId: string) => unanswered.some((send) => send.localId === localId),
     wasAnswered: (localId: string) => answeredLocalIds.has(localId),
   };

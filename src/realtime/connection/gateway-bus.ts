@@ -1,5 +1,5 @@
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
-import { asOneOf, asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
+import { asList, asOneOf, asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
 import { openTabChannel } from "../tab-channel";
 import type { ConnectionStatus } from "./gateway";
 import { readGatewayMessage } from "./inbound-frame";
@@ -12,6 +12,7 @@ export type GatewayBusMessage =
   | { t: "msg"; msg: GatewayMessage }
   | { t: "written" | "unwritten"; tag: SendTag; sender: string }
   // From a follower.
+  | { t: "unanswered"; joiner: string; tags: SendTag[] }
   | { t: "connect" }
   | { t: "send"; payload: OutgoingFrame; tag?: SendTag }
   // From any tab.
@@ -52,6 +53,8 @@ function readBusMessage(post: UnknownRecord): GatewayBusMessage | null {
       const tag = readSendTag(post.tag);
       return tag ? { t, tag, sender: asText(post.sender) } : null;
     }
+    case "unanswered":
+      return { t, joiner: asText(post.joiner), tags: asList(post.tags).flatMap((tag) => readSendTag(tag) ?? []) };
     case "connect":
       return { t };
     case "send":

@@ -6,9 +6,8 @@ import { GatewayClient } from "./gateway-client";
 import { type InboundRoutes, routeInbound } from "./inbound-router";
 import { MultiTabGateway } from "./multi-tab-gateway";
 
-export interface GatewayConnectionOptions
-  extends InboundRoutes,
-    Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "onLogoutElsewhere"> {
+export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayListener, "onLogoutElsewhere"> {
+  sendTracker: Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "listUnansweredSends" | "onUnansweredSends">;
   getGatewayUrl: () => string;
   pageId: string;
   /** Runs on every status but "connected", so possibly several times in a row. */
@@ -18,7 +17,8 @@ export interface GatewayConnectionOptions
 
 /** Builds this tab's gateway and ties it to the state. Nothing opens until `gateway.connect()`. */
 export function createGatewayConnection(options: GatewayConnectionOptions): { gateway: Gateway } {
-  const { store, onSendWritten, onSendFailed, onLogoutElsewhere } = options;
+  const { store, onLogoutElsewhere } = options;
+  const { onSendWritten, onSendFailed, listUnansweredSends, onUnansweredSends } = options.sendTracker;
 
   function onRole(role: GatewayRole): void {
     const netLeader = role !== "follower";
@@ -42,6 +42,8 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     onRole,
     onSendWritten,
     onSendFailed,
+    listUnansweredSends,
+    onUnansweredSends,
     onLogoutElsewhere,
   };
   const url = options.getGatewayUrl();

@@ -29,6 +29,10 @@ export interface SocketListener {
 export interface GatewayListener extends SocketListener {
   /** This tab's `send` answered true, but the leader could not write the message and has dropped it. */
   onSendFailed(tag: SendTag): void;
+  /** Asked of the leader when a tab joins, which would otherwise take their answers for those of later messages. */
+  listUnansweredSends(): SendTag[];
+  /** The leader's list, for the tab that has joined. It replaces whatever `onSendWritten` has told so far. */
+  onUnansweredSends(tags: SendTag[]): void;
   onLogoutElsewhere(userId: string): void;
   onRole(role: GatewayRole): void;
 }

@@ -12,6 +12,8 @@ function openTab(pageId: string) {
     onStatus: ({ conn, detail }) => heard.push(detail ? `${conn}: ${detail}` : conn),
     onSendWritten: ({ localId, own }) => heard.push(`${own ? "own" : "other"} ${localId}`),
     onSendFailed: ({ localId }) => heard.push(`failed ${localId}`),
+    listUnansweredSends: () => [],
+    onUnansweredSends: () => {},
     onLogoutElsewhere: (userId) => heard.push(`logout ${userId}`),
     onRole: () => {},
   });

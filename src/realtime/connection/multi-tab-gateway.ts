@@ -150,9 +150,11 @@ export class MultiTabGateway implements Gateway {
       case "unwritten":
         if (message.sender === this.pageId) this.listener.onSendFailed(message.tag);
         break;
+      case "unanswered":
+        if (message.joiner === this.pageId) this.listener.onUnansweredSends(message.tags);
+        break;
       case "connect":
-        this.leader?.connect();
-        this.leader?.postStatus();
+        this.greet(from);
         break;
       case "send":
         this.leader?.write(message.payload, message.tag, from);
@@ -162,6 +164,13 @@ export class MultiTabGateway implements Gateway {
         this.listener.onLogoutElsewhere(message.userId);
         break;
     }
+  }
+
+  private greet(joiner: string): void {
+    if (!this.leader) return;
+    this.leader.connect();
+    this.leader.postStatus();
+    this.bus.post({ t: "unanswered", joiner, tags: this.listener.listUnansweredSends() });
   }
 
   private followStatus({ conn, detail }: ConnectionStatus): void {
