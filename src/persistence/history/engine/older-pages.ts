@@ -1,3 +1,4 @@
+import { createDebouncer } from "../../../core/async/debounce";
 import { createSpacing } from "../../../core/async/spacing";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
@@ -17,6 +18,9 @@ const SAME_CHAT_GAP_MS = 900;
 const BOTTOM_DELTA_GAP_MS = 45_000;
 const COMPENSATION_QUIET_MS = 350;
 const USER_SCROLL_FRESH_MS = 2500;
+const TOP_RECHECK_MS = 400;
+/** Outlasts the longest of the throttles. */
+const TOP_WISH_MS = 4500;
 const BOTTOM_MARGIN_PX = 24;
 const VERY_TOP_PX = 4;
 const FILL_SLACK_PX = 32;
@@ -43,6 +47,8 @@ export function createOlderPages(
   const scrollTriggers = createSpacing(SAME_CHAT_GAP_MS);
   const fillTriggers = createSpacing(SAME_CHAT_GAP_MS);
   const bottomDeltas = createSpacing(BOTTOM_DELTA_GAP_MS);
+  const topRecheck = createDebouncer(recheckTop, TOP_RECHECK_MS);
+  let topWish = { key: "", until: 0 };
   let holdUntil = 0;
 
   function requestMoreHistory(): void {
@@ -107,17 +113,35 @@ export function createOlderPages(
   }
 
   function maybeAutoLoadMoreOnScroll({ scrollTop, scrollingUp, lastUserScrollAt }: ScrollEventFacts): void {
-    const key = Date.now() - lastUserScrollAt < USER_SCROLL_FRESH_MS && pageableKey("scroll");
-    if (!key) return;
+    if (Date.now() - lastUserScrollAt >= USER_SCROLL_FRESH_MS) return;
     const { scrollHeight, clientHeight } = chatHost;
     if (scrollTop >= scrollHeight - clientHeight - BOTTOM_MARGIN_PX) {
-      if (!bottomDeltas.pass(key)) return;
-      pushDebugEvent("history.bottom_sync", { key, mode: "scroll", deltaLimit: MAX_DELTA_ROWS });
-      requestNewest(key, { deltaLimit: MAX_DELTA_ROWS });
+      syncAtBottom();
       return;
     }
     const topZonePx = clamp(Math.round(clientHeight / 4), 96, 220);
-    if (scrollTop <= (scrollingUp ? topZonePx : VERY_TOP_PX)) trigger(key, scrollTriggers);
+    if (scrollTop > (scrollingUp ? topZonePx : VERY_TOP_PX)) return;
+    topWish = { key: selectedKey(store.get()), until: Date.now() + TOP_WISH_MS };
+    pageFromTop();
+  }
+
+  function syncAtBottom(): void {
+    const key = pageableKey("scroll");
+    if (!key || !bottomDeltas.pass(key)) return;
+    pushDebugEvent("history.bottom_sync", { key, mode: "scroll", deltaLimit: MAX_DELTA_ROWS });
+    requestNewest(key, { deltaLimit: MAX_DELTA_ROWS });
+  }
+
+  function pageFromTop(): void {
+    const key = pageableKey("scroll");
+    if (key) trigger(key, scrollTriggers);
+    topRecheck.schedule();
+  }
+
+  /** At the very top no further scroll event comes, so a trigger that a throttle dropped there is tried again. */
+  function recheckTop(): void {
+    const isWanted = Date.now() < topWish.until && topWish.key === selectedKey(store.get());
+    if (isWanted && chatHost.scrollTop <= VERY_TOP_PX) pageFromTop();
   }
 
   function maybeFillViewport(): void {
