@@ -1,8 +1,12 @@
 import { expect, type Page } from "@playwright/test";
+import type { Room, User } from "../../dev/gateway/data/records";
 
-export async function openChat(page: Page, name: string): Promise<void> {
-  await page.locator(".sidebar .row", { hasText: name }).first().click();
-  await expect(page.locator(".chat-title")).toContainText(name);
+const ROOM_TABS = { group: "Группы", board: "Каналы" };
+
+export async function openChat(page: Page, chat: User | Room): Promise<void> {
+  const tab = "members" in chat ? ROOM_TABS[chat.kind] : "Контакты";
+  await page.locator(".sidebar").getByRole("tab", { name: tab }).click();
+  await page.locator(`.row[data-ctx-id="${chat.id}"]`).first().click();
   await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
 }
 

@@ -46,7 +46,7 @@ export function wireChat(app: AppContext): void {
     maybeUpdateVirtualWindow: virtualHistory.maybeUpdateVirtualWindow,
     maybeAutoLoadMoreHistory: historyFeature.maybeAutoLoadMoreOnScroll,
     maybeAutoFillHistoryViewport: historyFeature.maybeFillViewport,
-    scheduleAutoFetchVisiblePreviews: unwired("previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews"),
+    scheduleAutoFetchVisiblePreviews: features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews,
   }).install();
 
   // Fetched ahead of their first use, so that no placeholder flashes and shifts the lines.

@@ -14,7 +14,7 @@ function chatTitleText({ profiles, groups, boards }: AppState, { kind, id }: Cha
 
 /** The row with the chat's avatar, its name and the button of its profile. */
 export function createChatTitle() {
-  const text = buildElement("span", { class: "chat-title-text ellipsis" });
+  const text = buildElement("span", { class: "chat-title-text" });
   const spacer = buildElement("span", { class: "chat-title-spacer", "aria-hidden": true });
   const info = buildElement("button", { type: "button", "data-action": "chat-profile-open" }, ["ℹ\uFE0E"]);
   const row = buildElement("div", { class: "chat-title" });

@@ -89,6 +89,8 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   }
 
   function onRendered(): void {
+    // A chat too short to scroll is read all the same.
+    scheduleViewportReadUpdate();
     options.scheduleAutoFetchVisiblePreviews();
     // Filling writes the store, which must wait until the pass that is drawing has ended.
     queueMicrotask(options.maybeAutoFillHistoryViewport);

@@ -12,7 +12,7 @@ import {
 } from "../../persistence/history/virtual-window";
 import { getReaderIndex } from "./drawn-lines";
 import { startAroundReader } from "./drawn-window";
-import { isChatAtEnd, setStickyBottom } from "./sticky-bottom";
+import { hasActiveStickyBottom, isChatAtEnd, setStickyBottom } from "./sticky-bottom";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 const MOVE_GAP_MS = 120;
@@ -65,7 +65,8 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
   function maybeClampStartAtTop({ historyLoaded, historyHasMore }: AppState): boolean {
     const { drawn } = runtime;
     if (!drawn || drawn.start === 0 || !historyLoaded[drawn.key] || historyHasMore[drawn.key] !== false) return false;
-    if (chatHost.scrollTop > TOP_MARGIN_PX || isChatAtEnd(chatHost, drawn.key)) return false;
+    // The glue is asked first: this runs after every pass, and reading the position forces a layout.
+    if (hasActiveStickyBottom(chatHost, drawn.key) || chatHost.scrollTop > TOP_MARGIN_PX) return false;
     moveWindow(drawn.key, 0);
     return true;
   }

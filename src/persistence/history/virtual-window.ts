@@ -52,23 +52,3 @@ export function virtualStartForIndex(count: number, index: number, windowSize: n
 export function shiftVirtualStart(start: number | undefined, added: number): number | null {
   return start === undefined ? null : start + Math.max(0, added);
 }
-
-interface WindowPosition {
-  msgsLength: number;
-  windowSize: number;
-  overscan: number;
-  currentStart: number | undefined;
-  stickToBottom: boolean;
-  avgHint: number | undefined;
-  scrollTop: number;
-}
-
-/** Where the window is, and where it should be for this scroll position. */
-export function computeVirtualStart(position: WindowPosition) {
-  const { msgsLength, windowSize, overscan, stickToBottom, avgHint, scrollTop } = position;
-  const currentStart = clampVirtualStart(msgsLength, position.currentStart, windowSize);
-  const targetStart = stickToBottom
-    ? maxVirtualStart(msgsLength, windowSize)
-    : clampVirtualStart(msgsLength, scrollTop / clampAvgRowHeight(avgHint) - overscan, windowSize);
-  return { currentStart, targetStart, changed: targetStart !== currentStart };
-}
