@@ -15,7 +15,8 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
     onOpenActionModal: features.actionModalRoutingFeature.openActionModal,
     onOpenHistoryHit: features.openChatFromSearchFeature.openChatFromSearch,
 
-    onOpenSidebarToolsMenu: unwired("onOpenSidebarToolsMenu"),
+    onOpenSidebarToolsMenu: (x, y) =>
+      features.contextMenuFeature.openContextMenu({ kind: "sidebar_tools", id: "main" }, x, y),
     onSetMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
     onSetSidebarFolderId: features.sidebarActions.onSetSidebarFolderId,
     onSetSidebarQuery: features.sidebarActions.onSetSidebarQuery,
@@ -31,7 +32,7 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
 
     onCloseModal: features.closeModalFeature.closeModal,
     onConfirmModal: features.modalSubmitFeature.confirmSubmit,
-    onContextMenuAction: unwired("onContextMenuAction"),
+    onContextMenuAction: features.contextMenuActionsFeature.handleContextMenuAction,
     onSendSchedule: features.scheduleSubmitFeature.sendScheduleSubmit,
     onSendScheduleWhenOnline: features.scheduleSubmitFeature.sendScheduleWhenOnlineSubmit,
     onForwardSend: features.forwardActions.sendForwardToTargets,

@@ -16,6 +16,7 @@ import type { ForwardActions } from "../features/composer/send/forward-actions";
 import type { ScheduleSubmitFeature } from "../features/composer/send/schedule-submit";
 import type { SendChatFeature } from "../features/composer/send/send-chat";
 import type { ComposerSendMenuFeature } from "../features/composer/send/send-menu";
+import type { ContextMenuFeature } from "../features/menus/context-menu";
 import type { ChatTargetSelectionFeature } from "../features/navigation/chat-target-selection";
 import type { CloseModalFeature } from "../features/navigation/close-modal";
 import type { ActionModalRoutingFeature, OpenChatFromSearchFeature } from "../features/navigation/open-at-message";
@@ -118,6 +119,8 @@ export interface Features {
   roomInviteResponsesFeature: RoomInviteResponsesFeature;
 
   // Menus and dialogs
+  contextMenuFeature: ContextMenuFeature;
+  contextMenuActionsFeature: { handleContextMenuAction: (itemId: string) => void };
   membersChipsFeature: MembersChipsLoader;
 
   // The installed app

@@ -14,6 +14,7 @@ import { wireFiles } from "./wiring/files";
 import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
 import { wireLocalState } from "./wiring/local-state";
+import { wireMenus } from "./wiring/menus";
 import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
 import { wireRooms } from "./wiring/rooms";
@@ -38,6 +39,7 @@ export function mountApp(root: HTMLElement): void {
   wireDialogs(app);
   wireRooms(app);
   wireBoardEditor(app);
+  wireMenus(app);
 
   finishAppBoot(app, root);
   app.features.fileRuntime.start();

@@ -1,6 +1,7 @@
 import { reloadPage } from "../../core/platform/updates/reload";
 import { createHotkeyActionsFeature } from "../../features/hotkeys/hotkey-actions";
 import { createHotkeysFeature } from "../../features/hotkeys/hotkeys";
+import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
 import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
 import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
 import { createSearchShareActions } from "../../features/search/search-share-actions";
@@ -14,8 +15,7 @@ import { unwired } from "../unwired";
 export function wireNavigationDeferred(app: AppContext) {
   const { store, send, features, markUserActivity } = app;
   installHotkeys(app);
-
-  unwired("the sidebar and chat context interactions")();
+  installGestures(app);
 
   return {
     ...createProfileActionsFeature({ store, send, markUserActivity }),
@@ -33,6 +33,21 @@ export function wireNavigationDeferred(app: AppContext) {
       tryAppendShareTextToSelected: features.pwaShareFeature.tryAppendShareTextToSelected,
     }),
   };
+}
+
+function installGestures({ store, layout, media, features }: AppContext): void {
+  installSidebarChatContextInteractionsFeature({
+    store,
+    sidebar: layout.sidebar,
+    sidebarBody: layout.sidebarBody,
+    coarsePointerMq: media.coarsePointerMq,
+    mobileSidebarMq: media.mobileSidebarMq,
+    isMobileSidebarOpen: features.sidebarOverlayFeature.isMobileSidebarOpen,
+    setMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
+    openContextMenu: features.contextMenuFeature.openContextMenu,
+  });
+
+  unwired("the message gestures")();
 }
 
 function installHotkeys({ store, layout, send, features }: AppContext): void {

@@ -101,6 +101,6 @@ function wireHeader(app: AppContext): void {
 
     onStartCall: unwired("callsFeature.startCall"),
 
-    openContextMenu: unwired("contextMenuFeature.openContextMenu"),
+    openContextMenu: features.contextMenuFeature.openContextMenu,
   }).installEventListeners();
 }

@@ -5,6 +5,10 @@ export function isRowClickSuppressed(row: Element): boolean {
   return Number(row.getAttribute(SUPPRESS_UNTIL)) > Date.now();
 }
 
+export function suppressRowClickFor(row: Element, ms: number): void {
+  row.setAttribute(SUPPRESS_UNTIL, String(Date.now() + ms));
+}
+
 export function clearRowClickSuppression(row: Element): void {
   row.removeAttribute(SUPPRESS_UNTIL);
 }

@@ -82,3 +82,17 @@ export function messageSelectionKey(message: Pick<ChatMessage, "id" | "localId">
   const localId = message.localId?.trim();
   return localId ? `local:${localId}` : null;
 }
+
+/** Where a message stands now, whatever was added, removed or confirmed since it was picked; -1 when it is gone. */
+export function findSameMessage(lines: readonly ChatMessage[], message: ChatMessage): number {
+  const id = serverMessageId(message);
+  if (id !== null) return lines.findIndex((line) => line.id === id);
+  return lines.findIndex((line) => (message.localId ? line.localId === message.localId : line === message));
+}
+
+/** A "queued" line with a server id is one that the server holds for an offline contact. */
+export function isChatMessageSelectable(message: ChatMessage | undefined): boolean {
+  if (!message || message.kind === "sys" || message.attachment?.kind === "action") return false;
+  if (message.status === "queued") return serverMessageId(message) !== null;
+  return message.status !== "sending" && message.status !== "error";
+}

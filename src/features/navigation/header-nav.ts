@@ -1,6 +1,6 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
 import type { AppLayout } from "../../core/layout/app-layout";
-import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
+import type { OpenContextMenu } from "../../core/model/dialogs/context-menu";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -21,7 +21,7 @@ interface HeaderNavOptions {
   onClearSelectedTarget: () => void;
   onToggleSidebar: () => void;
   onStartCall: (mode: CallMode) => void;
-  openContextMenu: (target: ContextMenuTarget, x: number, y: number) => void;
+  openContextMenu: OpenContextMenu;
 }
 
 /** Routes the clicks on the header and on the backdrop of a dialog. */

@@ -5,7 +5,7 @@ import { asList, asRecord, asText } from "../../core/readers";
 import { isConversationKey, readKeyList, uniqueBy } from "./stored-keys";
 import { createUserStore } from "./user-store";
 
-const MAX_FOLDERS = 20;
+export const MAX_FOLDERS = 20;
 const MAX_CHATS_PER_FOLDER = 500;
 const MAX_TITLE_LENGTH = 32;
 const MAX_EMOJI_LENGTH = 16;

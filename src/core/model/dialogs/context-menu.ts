@@ -1,4 +1,6 @@
-/** What a menu acts on. For "message" the id is the line's index in the open conversation. */
+import type { ChatMessage } from "../message";
+
+/** What a menu acts on. For "message" the id is the index that the line had when the menu opened. */
 export interface ContextMenuTarget {
   kind:
     | "sidebar_tools"
@@ -34,6 +36,22 @@ export interface ReactionBar {
   active: string | null;
 }
 
+/** Text selected inside a message line at the moment its menu was asked for. */
+export interface MsgContextSelection {
+  key: string;
+  idx: number;
+  text: string;
+}
+
+/** The message that a menu was opened on. Its index may change while the menu is open, so none is kept. */
+export interface MenuMessage {
+  chatKey: string;
+  message: ChatMessage;
+  selectedText: string;
+}
+
+export type OpenContextMenu = (target: ContextMenuTarget, x: number, y: number) => void;
+
 export interface ContextMenuPayload {
   target: ContextMenuTarget;
   title: string;
@@ -42,4 +60,5 @@ export interface ContextMenuPayload {
   y: number;
   items: ContextMenuItem[];
   reactionBar?: ReactionBar;
+  subject?: MenuMessage;
 }

@@ -1,11 +1,8 @@
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { setSidebarArchiveOpen, setSidebarQuery } from "../../../core/model/state/sidebar";
 import type { Store } from "../../../core/store";
-import {
-  type ChatFoldersState,
-  saveChatFoldersForUser,
-  setSidebarFolder,
-} from "../../../persistence/stores/chat-folders";
+import { setSidebarFolder } from "../../../persistence/stores/chat-folders";
+import { publishChatFolders } from "./folder-prefs";
 import { markSidebarScrollReset } from "./scroll-reset";
 
 interface SidebarActionsOptions {
@@ -19,10 +16,7 @@ export function createSidebarActions({ store, sidebarBody, send }: SidebarAction
     const next = setSidebarFolder(store.get(), folderId);
     if (next === store.get()) return;
     store.set(() => next);
-
-    const folders: ChatFoldersState = { v: 1, active: next.sidebarFolderId, folders: next.chatFolders };
-    if (next.selfId) saveChatFoldersForUser(next.selfId, folders);
-    if (next.conn === "connected" && next.authed) send({ type: "prefs_set", values: { chat_folders: folders } });
+    publishChatFolders(next, send);
   }
 
   function onSetSidebarQuery(query: string): void {

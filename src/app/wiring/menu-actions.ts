@@ -1,0 +1,64 @@
+import { copyText } from "../../core/platform/clipboard";
+import { createContextMenuActionsFeature } from "../../features/menus/actions/context-menu-actions";
+import type { AppContext } from "../app-context";
+import { unwired } from "../unwired";
+
+/** Loaded with the first menu. Hands the menu items the features that do their work. */
+export function wireMenuActions({ store, send, showToast, features }: AppContext) {
+  const { pageNavigationFeature: pages, composerSendMenuFeature: sendMenu, modalOpenersFeature: dialogs } = features;
+
+  return createContextMenuActionsFeature({
+    store,
+    send,
+    showToast,
+    copyText,
+    closeModal: features.closeModalFeature.closeModal,
+
+    setPage: pages.setPage,
+    openUserPage: pages.openUserPage,
+    openGroupPage: pages.openGroupPage,
+    openBoardPage: pages.openBoardPage,
+    selectTarget: features.chatTargetSelectionFeature.selectTarget,
+    closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+    logout: features.logoutFeature.logout,
+
+    getComposerText: features.composerInput.getComposerText,
+    applyComposerInput: features.composerInput.applyComposerInput,
+    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+    beginEditingMessage: features.editingFeature.beginEditingMessage,
+    clearComposerHelper: features.composerHelperDraftFeature.clearComposerHelper,
+    getSendMenuDraft: sendMenu.getSendMenuDraft,
+    buildSendMenuDraftFromComposer: sendMenu.buildSendMenuDraftFromComposer,
+    openSendScheduleModalWithDraft: sendMenu.openSendScheduleModalWithDraft,
+    sendChat: features.sendChatFeature.sendChat,
+    openForwardModal: features.forwardActions.openForwardModal,
+
+    toggleChatSelection: unwired("toggleChatSelection"),
+    setChatSelectionAnchorIdx: unwired("setChatSelectionAnchorIdx"),
+    jumpToPinnedMessage: unwired("jumpToPinnedMessage"),
+
+    openChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
+    setChatSearchQuery: unwired("chatSearchUiFeature.setChatSearchQuery"),
+    openEmojiPopoverForReaction: unwired("emojiPopoverFeature.openForReaction"),
+
+    ensureVirtualHistoryIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
+    jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
+    beginFileDownload: features.fileDownloadActions.beginDownload,
+    sendNow: features.outboxFeature.sendNow,
+    flushSaveOutbox: features.savers.flushSaveOutbox,
+
+    maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
+    onBlockToggle: features.roomModerationFeature.onBlockToggle,
+    acceptAuth: features.authRequestsFeature.acceptAuth,
+    declineAuth: features.authRequestsFeature.declineAuth,
+    cancelAuth: features.authRequestsFeature.cancelAuth,
+    pickAvatarFor: features.avatarFeature.pickAvatarFor,
+    removeAvatar: features.avatarFeature.removeAvatar,
+    openGroupCreateModal: dialogs.openGroupCreateModal,
+    openBoardCreateModal: dialogs.openBoardCreateModal,
+    openMembersAddModal: dialogs.openMembersAddModal,
+    openMembersRemoveModal: dialogs.openMembersRemoveModal,
+    openRenameModal: dialogs.openRenameModal,
+    openConfirmModal: dialogs.openConfirmModal,
+  });
+}

@@ -1,0 +1,38 @@
+import { createListenerSet } from "./listener-set";
+
+const LONG_PRESS_MS = 520;
+const LONG_PRESS_MOVE_TOLERANCE_PX = 12;
+
+/**
+ * A finger or pen held still inside `surface`. `onPress` is asked as it goes down, and answers
+ * with what to do once it has been held long enough, or null to let it pass.
+ */
+export function createLongPress(surface: HTMLElement, onPress: (event: PointerEvent) => (() => void) | null) {
+  let press: { x: number; y: number; timer: ReturnType<typeof setTimeout> } | null = null;
+
+  function clearLongPress(): void {
+    clearTimeout(press?.timer);
+    press = null;
+  }
+
+  function onPointerDown(event: PointerEvent): void {
+    const onHeld = event.pointerType !== "mouse" && event.button === 0 && onPress(event);
+    if (!onHeld) return;
+    clearLongPress();
+    press = { x: event.clientX, y: event.clientY, timer: setTimeout(onHeld, LONG_PRESS_MS) };
+  }
+
+  function onPointerMove({ clientX, clientY }: PointerEvent): void {
+    const movedPx = press ? Math.max(Math.abs(clientX - press.x), Math.abs(clientY - press.y)) : 0;
+    if (movedPx > LONG_PRESS_MOVE_TOLERANCE_PX) clearLongPress();
+  }
+
+  const listeners = createListenerSet((signal) => {
+    surface.addEventListener("pointerdown", onPointerDown, { signal });
+    surface.addEventListener("pointermove", onPointerMove, { signal });
+    surface.addEventListener("pointerup", clearLongPress, { signal });
+    surface.addEventListener("pointercancel", clearLongPress, { signal });
+  }, clearLongPress);
+
+  return { ...listeners, clearLongPress };
+}

@@ -1,0 +1,53 @@
+import type { MenuMessage } from "../../../core/model/dialogs/context-menu";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import type { SendMenuDraft } from "../../composer/send/send-menu";
+import type { Actions, MenuServices, TargetActions } from "./menu-services";
+import { jumpToMessage } from "./message/jump-to-message";
+import { quoteIntoComposer } from "./message/quote";
+
+/** The menu of the send button. */
+export function sendActions({ sendChat, openSendScheduleModalWithDraft }: MenuServices): Actions<SendMenuDraft> {
+  return {
+    composer_send_silent: (draft) => sendChat({ ...draft, silent: true }),
+    composer_send_when_online: (draft) => sendChat({ ...draft, mode: "when_online" }),
+    composer_send_schedule: (draft) => openSendScheduleModalWithDraft(draft),
+  };
+}
+
+/** The menu of the reply or forward bar above the composer. */
+export function helperActions(services: MenuServices): TargetActions {
+  const { store, showToast, clearComposerHelper, scheduleFocusComposer } = services;
+
+  function withRepliedMessage(act: (replied: MenuMessage) => void): void {
+    const state = store.get();
+    if (!state.replyDraft) return;
+    const { key: chatKey, id, localId } = state.replyDraft;
+    const message = state.conversations[chatKey]?.find((line) =>
+      id === undefined ? localId && line.localId === localId : line.id === id,
+    );
+    if (chatKey !== selectedConversationKey(state)) showToast("Откройте чат, где вы отвечаете", { kind: "warn" });
+    else if (!message) showToast("Сообщение пока не загружено", { kind: "info" });
+    else act({ chatKey, message, selectedText: "" });
+  }
+
+  return {
+    composer_helper_cancel() {
+      clearComposerHelper();
+      scheduleFocusComposer();
+    },
+
+    composer_helper_reply_another() {
+      clearComposerHelper();
+      showToast("Выберите сообщение и нажмите «Ответить»", { kind: "info" });
+      scheduleFocusComposer();
+    },
+
+    composer_helper_show_message: () =>
+      withRepliedMessage(({ chatKey, message }) => jumpToMessage(services, chatKey, message)),
+
+    composer_helper_quote: () =>
+      withRepliedMessage((replied) => {
+        if (quoteIntoComposer(services, replied)) clearComposerHelper();
+      }),
+  };
+}

@@ -1,0 +1,79 @@
+import { requireOnline } from "../../../core/guards";
+import type { AppState } from "../../../core/model/app-state";
+import type { ContextMenuPayload, MenuMessage } from "../../../core/model/dialogs/context-menu";
+import { findSameMessage } from "../../../core/model/message";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { chatActions } from "./chat-actions";
+import { helperActions, sendActions } from "./composer-actions";
+import { contactActions } from "./contact-actions";
+import { folderActions } from "./folder-actions";
+import type { MenuServices, MessageActions, TargetActions } from "./menu-services";
+import { changeActions } from "./message/change-actions";
+import { pinActions, pinnedListActions } from "./message/pin-actions";
+import { reactionActions } from "./message/reaction-actions";
+import { readingActions } from "./message/reading-actions";
+import { replyActions } from "./message/reply-actions";
+import { roomActions } from "./room-actions";
+import { toolsActions } from "./tools-actions";
+
+/** These keep their menu open until the clipboard has answered. */
+const COPYING_ITEMS = ["copy_id", "msg_copy"];
+
+/** The menu's message as it is now; null when it is gone or its chat is no longer open. */
+function refresh(state: AppState, subject: MenuMessage | undefined): MenuMessage | null {
+  if (subject?.chatKey !== selectedConversationKey(state)) return null;
+  const lines = state.conversations[subject.chatKey] ?? [];
+  const message = lines[findSameMessage(lines, subject.message)];
+  return message ? { ...subject, message } : null;
+}
+
+/** Carries out the item chosen in the open menu, whoever built that menu. */
+export function createContextMenuActionsFeature(services: MenuServices) {
+  const { store, closeModal } = services;
+  const onMessage: MessageActions = {
+    ...reactionActions(services),
+    ...replyActions(services),
+    ...readingActions(services),
+    ...pinActions(services),
+    ...changeActions(services),
+  };
+  const onDevice: TargetActions = {
+    ...pinnedListActions(services),
+    ...helperActions(services),
+    ...toolsActions(services),
+    ...folderActions(services),
+    ...chatActions(services),
+  };
+  const onServer: TargetActions = { ...contactActions(services), ...roomActions(services) };
+  const onSendDraft = sendActions(services);
+
+  /** The chosen action, bound to what it needs from the menu: closing forgets the send menu's draft. */
+  function prepare(itemId: string, { target, subject }: ContextMenuPayload): () => unknown {
+    const [name = "", argument = ""] = itemId.split(":");
+    if (target.kind === "message") {
+      const current = refresh(store.get(), subject);
+      return () => current && onMessage[name]?.(current, argument);
+    }
+    if (target.kind === "composer_send") {
+      const captured = services.getSendMenuDraft();
+      return () => {
+        const draft = captured ?? services.buildSendMenuDraftFromComposer(store.get());
+        if (draft) onSendDraft[name]?.(draft, argument);
+      };
+    }
+    const local = onDevice[name];
+    return () => (local ? local(target, argument) : requireOnline(store) && onServer[name]?.(target, argument));
+  }
+
+  async function handleContextMenuAction(itemId: string): Promise<void> {
+    const { modal } = store.get();
+    if (modal?.kind !== "context_menu") return;
+    const act = prepare(itemId, modal.payload);
+    // Under a menu no chat counts as open and no other dialog may appear, so the menu goes first.
+    if (!COPYING_ITEMS.includes(itemId)) closeModal();
+    await act();
+    if (store.get().modal === modal) closeModal();
+  }
+
+  return { handleContextMenuAction };
+}

@@ -1,0 +1,61 @@
+import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
+import type { AppState } from "../../../../core/model/app-state";
+import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
+import { withEntry } from "../../../../core/records";
+import { findEntry } from "../../../../persistence/outbox/outbox-lines";
+import { removeOutboxEntry } from "../../../../persistence/outbox/outbox-records";
+import { applyOutboxLocal } from "../../../../persistence/stores/delivery-state";
+import { savePinnedMessagesForUser, withoutPinnedIds } from "../../../../persistence/stores/pinned-messages";
+import type { MenuServices, MessageActions } from "../menu-services";
+import { onStoredMessage } from "./stored-message";
+
+const RESCHEDULE_LABELS = { title: "Изменить время", confirmLabel: "Сохранить" };
+
+/** The line takes its pin with it, and its outbox entry: this is how a waiting message is called off. */
+function withoutLine(state: AppState, { chatKey, message }: MenuMessage): AppState {
+  const lines = state.conversations[chatKey]?.filter((line) => line !== message);
+  const removed = { ...state, conversations: withEntry(state.conversations, chatKey, lines) };
+  const unpinned = withoutPinnedIds(removed, chatKey, new Set(message.id ? [message.id] : []));
+  const outbox = removeOutboxEntry(state.outbox, chatKey, message.localId ?? "");
+  return outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox);
+}
+
+/** Editing, deleting and moving in time. */
+export function changeActions({ store, send, showToast, ...services }: MenuServices): MessageActions {
+  return {
+    msg_send_now({ chatKey, message: { localId } }) {
+      if (!localId || !requireSignedIn(store)) return;
+      if (!findEntry(store.get(), { chatKey, localId }))
+        return showToast("Не найдено в очереди отправки", { kind: "warn" });
+      services.sendNow(chatKey, [localId]);
+      showToast("Отправляем сейчас", { kind: "info" });
+    },
+
+    msg_schedule_edit({ chatKey: key, message: { localId, scheduleAt: suggestedAt, text } }) {
+      const target = store.get().selected;
+      if (!target || !localId || !suggestedAt || !requireSignedIn(store)) return;
+      const edit = { key, localId };
+      store.set({ modal: { kind: "send_schedule", target, text, suggestedAt, edit, ...RESCHEDULE_LABELS } });
+    },
+
+    msg_edit: onStoredMessage(({ chatKey, id, message }) => {
+      if (requireOnline(store)) services.beginEditingMessage(chatKey, id, message.text);
+    }),
+
+    // The line goes when the server answers.
+    msg_delete: onStoredMessage(({ id }) => {
+      if (requireOnline(store) && requireSent(store, send, { type: "message_delete", id })) {
+        store.set({ status: "Удаляем сообщение…" });
+      }
+    }),
+
+    msg_delete_local(subject) {
+      const before = store.get();
+      store.set((state) => withoutLine(state, subject));
+      const { selfId, pinnedMessages, outbox } = store.get();
+      if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
+      if (outbox !== before.outbox) services.flushSaveOutbox();
+      showToast("Удалено у вас", { kind: "success" });
+    },
+  };
+}

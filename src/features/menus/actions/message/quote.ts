@@ -1,0 +1,31 @@
+import { normalizeLineBreaks } from "../../../../core/format/form-text";
+import { captionFromText } from "../../../../core/format/message-preview";
+import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
+import { FINISH_EDITING_FIRST } from "../../../composer/send/send-menu";
+import type { MenuServices } from "../menu-services";
+
+function quoteSource({ message: { text, attachment }, selectedText }: MenuMessage): string {
+  if (selectedText) return selectedText;
+  if (captionFromText(text)) return text.trimEnd();
+  return attachment?.kind === "file" ? attachment.name.trim() : "";
+}
+
+function appendQuote(typed: string, source: string): string {
+  const lines = normalizeLineBreaks(source).split("\n");
+  const quote = lines.map((line) => `> ${line}\n`).join("");
+  return typed.trimEnd() ? `${typed.trimEnd()}\n\n${quote}` : quote;
+}
+
+/** Answers false when there was a reason not to; the reason is then on the screen. */
+export function quoteIntoComposer({ store, showToast, ...composer }: MenuServices, subject: MenuMessage): boolean {
+  const source = quoteSource(subject);
+  const { editing } = store.get();
+  if (editing || !source) {
+    showToast(editing ? FINISH_EDITING_FIRST : "Нечего цитировать", { kind: "warn" });
+    return false;
+  }
+  store.set({ forwardDraft: null });
+  composer.applyComposerInput(appendQuote(composer.getComposerText(), source));
+  composer.scheduleFocusComposer();
+  return true;
+}

@@ -1,0 +1,23 @@
+import { requireConnected, requireSent, requireSignedIn } from "../../../../core/guards";
+import type { MenuServices, MessageActions } from "../menu-services";
+import { onStoredMessage } from "./stored-message";
+
+export function reactionActions({ store, send, openEmojiPopoverForReaction }: MenuServices): MessageActions {
+  const canReact = () => requireConnected(store) && requireSignedIn(store);
+
+  return {
+    // The line follows the server's answer, so nothing changes here.
+    react: onStoredMessage(({ id, message }, chosen) => {
+      const emoji = message.reactions?.mine === chosen ? null : chosen;
+      if (canReact()) requireSent(store, send, { type: "reaction_set", id, emoji });
+    }),
+
+    react_picker: onStoredMessage(({ chatKey, id }) => {
+      if (canReact()) openEmojiPopoverForReaction({ key: chatKey, msgId: id });
+    }),
+
+    msg_reactions: onStoredMessage(({ chatKey, id }) =>
+      store.set({ modal: { kind: "reactions", chatKey, msgId: id } }),
+    ),
+  };
+}

@@ -1,0 +1,41 @@
+import { UNNAMED_FILE } from "../../../../core/format/files/file-name";
+import { captionFromText } from "../../../../core/format/message-preview";
+import type { ChatMessage } from "../../../../core/model/message";
+import { openUrlInNewTab } from "../../../../core/platform/network/open-url";
+import type { MenuServices, MessageActions } from "../menu-services";
+import { translatorLink } from "./translator-link";
+
+function textToCopy({ text, attachment }: ChatMessage): string {
+  return attachment?.kind === "file" ? captionFromText(text) || attachment.name || UNNAMED_FILE : text;
+}
+
+/** Taking something from a message, which itself stays as it is. */
+export function readingActions({ showToast, copyText, ...services }: MenuServices): MessageActions {
+  return {
+    async msg_copy({ message, selectedText }) {
+      if (await copyText(selectedText || textToCopy(message))) showToast("Скопировано", { kind: "success" });
+      else showToast("Не удалось скопировать", { kind: "error" });
+    },
+
+    async msg_translate({ message }) {
+      const text = captionFromText(message.text);
+      if (!text || openUrlInNewTab(translatorLink(text))) return;
+      if (await copyText(text)) showToast("Текст скопирован", { kind: "success" });
+      else showToast("Не удалось открыть переводчик", { kind: "error" });
+    },
+
+    msg_search_selection({ selectedText }) {
+      services.openChatSearch();
+      services.setChatSearchQuery(selectedText);
+    },
+
+    msg_download({ message: { attachment } }) {
+      const fileId = attachment?.kind === "file" && attachment.fileId;
+      if (!fileId) return showToast("Файл ещё не готов", { kind: "warn" });
+      services.closeMobileSidebar();
+      services.beginFileDownload(fileId);
+    },
+
+    msg_profile: ({ message }) => services.openUserPage(message.from),
+  };
+}

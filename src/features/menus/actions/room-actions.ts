@@ -1,0 +1,72 @@
+import { requireThat } from "../../../core/guards";
+import type { RoomKind } from "../../../core/model/chat-target";
+import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
+import { findRoom, isRoomOwner } from "../../../core/model/rooms";
+import { confirmDisband, confirmLeave } from "../../rooms/room-confirmations";
+import type { MenuServices, TargetActions } from "./menu-services";
+
+type RoomAction = (kind: RoomKind, id: string) => void;
+
+const TEXTS = {
+  group: { object: "чат", place: "чате", afterLeaving: "Вы перестанете получать сообщения из этого чата." },
+  board: { object: "доску", place: "доске", afterLeaving: "Вы перестанете видеть обновления этой доски." },
+};
+
+function onRoom(act: RoomAction) {
+  return ({ kind, id }: ContextMenuTarget) => {
+    if (kind === "group" || kind === "board") act(kind, id);
+  };
+}
+
+/** What the menu of a group or a board asks of the server. */
+export function roomActions({ store, openConfirmModal, ...services }: MenuServices): TargetActions {
+  /** The room may have changed hands since its menu opened. */
+  function asOwner(deed: string, act: RoomAction) {
+    return onRoom((kind, id) => {
+      if (requireThat(store, isRoomOwner(store.get(), kind, id), `Только владелец может ${deed}`)) act(kind, id);
+    });
+  }
+
+  function nameOf(kind: RoomKind, id: string): string {
+    return findRoom(store.get(), kind, id)?.name || id;
+  }
+
+  const addMembers = asOwner("добавлять участников", services.openMembersAddModal);
+  const removeMembers = asOwner("удалять участников", services.openMembersRemoveModal);
+
+  const clear = asOwner("очистить историю", (kind, roomId) =>
+    openConfirmModal({
+      title: "Очистить историю (для всех)?",
+      message: `Удалить всю историю в ${TEXTS[kind].place} «${nameOf(kind, roomId)}» для всех участников?`,
+      confirmLabel: "Очистить",
+      danger: true,
+      action: { kind: "room_clear", roomId },
+    }),
+  );
+
+  const disband = onRoom((kind, id) =>
+    openConfirmModal({
+      ...confirmDisband(kind, id, nameOf(kind, id)),
+      message: `Это удалит ${TEXTS[kind].object} для всех участников. Действие необратимо.`,
+      confirmLabel: `Удалить ${TEXTS[kind].object}`,
+    }),
+  );
+
+  const leave = onRoom((kind, id) =>
+    openConfirmModal({ ...confirmLeave(kind, id, nameOf(kind, id)), message: TEXTS[kind].afterLeaving }),
+  );
+
+  return {
+    group_rename: asOwner("переименовать чат", services.openRenameModal),
+    board_rename: asOwner("переименовать доску", services.openRenameModal),
+    group_add_members: addMembers,
+    board_add_members: addMembers,
+    group_remove_members: removeMembers,
+    board_remove_members: removeMembers,
+    room_clear: clear,
+    group_disband: disband,
+    board_disband: disband,
+    group_leave: leave,
+    board_leave: leave,
+  };
+}

@@ -1,0 +1,19 @@
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
+import type { MenuServices, TargetActions } from "./menu-services";
+
+export function toolsActions({ store, send, setPage, ...services }: MenuServices): TargetActions {
+  return {
+    sidebar_profile() {
+      setPage("profile");
+      if (isSignedInAndConnected(store.get())) send({ type: "profile_get" });
+    },
+    sidebar_search: () => setPage("search"),
+    sidebar_files: () => setPage("files"),
+    sidebar_info: () => setPage("help"),
+    sidebar_create_chat: () => services.openGroupCreateModal(),
+    sidebar_create_board: () => services.openBoardCreateModal(),
+    sidebar_login: () => store.set(withSignInOpened),
+    sidebar_logout: () => services.logout(),
+  };
+}

@@ -1,0 +1,68 @@
+import type { AppState } from "../../core/model/app-state";
+import type {
+  ContextMenuTarget,
+  MenuMessage,
+  MsgContextSelection,
+  OpenContextMenu,
+} from "../../core/model/dialogs/context-menu";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import type { Store } from "../../core/store";
+import { contactMenu, incomingRequestMenu, outgoingRequestMenu, roomMenu } from "./models/chat-menus";
+import { joinGroups, type MenuModel } from "./models/menu-model";
+import { messageMenu } from "./models/message-menu";
+import { sidebarToolsMenu } from "./models/tools-menu";
+
+interface ContextMenuOptions {
+  store: Store;
+  markUserActivity: () => void;
+}
+
+function messageAt(state: AppState, index: number, selection: MsgContextSelection | null): MenuMessage | undefined {
+  const chatKey = selectedConversationKey(state);
+  const message = state.conversations[chatKey]?.[index];
+  const selectedText = selection?.key === chatKey && selection.idx === index ? selection.text : "";
+  return message && { chatKey, message, selectedText };
+}
+
+function buildMenu(state: AppState, { kind, id }: ContextMenuTarget, selection: MsgContextSelection | null): MenuModel {
+  switch (kind) {
+    case "sidebar_tools":
+      return sidebarToolsMenu(state);
+    case "dm":
+      return contactMenu(state, id);
+    case "group":
+    case "board":
+      return roomMenu(state, kind, id);
+    case "auth_in":
+      return incomingRequestMenu(state, id);
+    case "auth_out":
+      return outgoingRequestMenu(state, id);
+    case "message":
+      return messageMenu(state, messageAt(state, Number.parseInt(id, 10), selection));
+    default:
+      // The composer and the pinned bar build their own.
+      return { title: "", groups: [] };
+  }
+}
+
+/** A menu's content is fixed when it opens; its actions read the state again. */
+export function createContextMenuFeature({ store, markUserActivity }: ContextMenuOptions) {
+  let selection: MsgContextSelection | null = null;
+
+  const openContextMenu: OpenContextMenu = (target, x, y) => {
+    if (store.get().modal) return;
+    markUserActivity();
+    const { groups, ...menu } = buildMenu(store.get(), target, selection);
+    selection = null;
+    store.set({ modal: { kind: "context_menu", payload: { ...menu, target, x, y, items: joinGroups(groups) } } });
+  };
+
+  /** Serves the next menu only. */
+  function setMsgContextSelection(selected: MsgContextSelection | null): void {
+    selection = selected;
+  }
+
+  return { openContextMenu, setMsgContextSelection };
+}
+
+export type ContextMenuFeature = ReturnType<typeof createContextMenuFeature>;

@@ -1,0 +1,56 @@
+import { createDebouncer } from "../../../core/async/debounce";
+import {
+  armClickSuppression,
+  consumeClickSuppression,
+  NO_CLICK_SUPPRESSION,
+} from "../../../core/dom/click-suppression";
+import { isContextClick } from "../../../core/dom/gestures/context-click";
+import { createListenerSet } from "../../../core/dom/gestures/listener-set";
+import { clearRowClickSuppression } from "../../../core/dom/row-click";
+import { stopEvent } from "../../../core/dom/stop-event";
+import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
+import { findSidebarRow } from "./sidebar-row";
+
+const SIDEBAR_MARK = "data-sidebar-click-suppress-until";
+
+/** Swallows the click that ends a gesture, which would otherwise open the chat of the row under it. */
+export function createSidebarClickSuppressionFeature(sidebar: HTMLElement) {
+  let rowSuppression = NO_CLICK_SUPPRESSION;
+  const sidebarWide = createDebouncer(() => document.documentElement.removeAttribute(SIDEBAR_MARK));
+
+  function armRowClickSuppression({ kind, id }: ContextMenuTarget, ms: number): void {
+    rowSuppression = armClickSuppression(rowSuppression, kind, id, ms);
+  }
+
+  /** For a gesture that may end on any row. */
+  function armSidebarClickSuppression(ms: number): void {
+    document.documentElement.setAttribute(SIDEBAR_MARK, String(Date.now() + ms));
+    sidebarWide.schedule(ms);
+  }
+
+  /** A new press is meant: its click is no leftover of the gesture before. */
+  function onPointerDown(event: PointerEvent): void {
+    if (!isContextClick(event)) sidebarWide.runNow();
+  }
+
+  function onClick(event: MouseEvent): void {
+    const row = findSidebarRow(event);
+    if (!row) return;
+    const { suppressed, state } = consumeClickSuppression(rowSuppression, row.target.kind, row.target.id);
+    rowSuppression = state;
+    const byPointer = event.detail > 0;
+    if (!suppressed && !(byPointer && sidebarWide.isPending())) return;
+    stopEvent(event);
+    clearRowClickSuppression(row.element);
+    sidebarWide.runNow();
+  }
+
+  const listeners = createListenerSet((signal) => {
+    sidebar.addEventListener("pointerdown", onPointerDown, { signal, capture: true });
+    sidebar.addEventListener("click", onClick, { signal, capture: true });
+  });
+
+  return { ...listeners, armRowClickSuppression, armSidebarClickSuppression };
+}
+
+export type SidebarClickSuppressionFeature = ReturnType<typeof createSidebarClickSuppressionFeature>;

@@ -1,0 +1,132 @@
+import { fileBadge } from "../../../core/format/files/file-badge";
+import { UNNAMED_FILE } from "../../../core/format/files/file-name";
+import { captionFromText } from "../../../core/format/message-preview";
+import type { AppState } from "../../../core/model/app-state";
+import type { ContextMenuItem, MenuMessage } from "../../../core/model/dialogs/context-menu";
+import {
+  type ChatMessage,
+  type FileAttachment,
+  messageSelectionKey,
+  serverMessageId,
+} from "../../../core/model/message";
+import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { KIB } from "../../../core/units";
+import { outboxScheduleGraceMs } from "../../../persistence/outbox/drain-plan";
+import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
+import { findRepliesToMessage } from "../message-replies";
+import { type ItemGroup, item, type MenuModel, needsServer } from "./menu-model";
+
+const QUICK_REACTIONS = ["👍", "❤️", "😂", "😮", "😢", "🔥"];
+const MAX_TITLE_LENGTH = 64;
+const CUT_TITLE_LENGTH = 61;
+
+/** Stands in for a line that is gone: it has nothing that an item could act on. */
+const MISSING: MenuMessage = { chatKey: "", message: { kind: "sys", ts: 0, from: "", text: "" }, selectedText: "" };
+
+function messageTitle({ attachment, text }: ChatMessage): string {
+  const title = attachment?.kind === "file" ? `Файл: ${attachment.name || UNNAMED_FILE}` : text.trim() || "Сообщение";
+  return title.length > MAX_TITLE_LENGTH ? `${title.slice(0, CUT_TITLE_LENGTH)}…` : title;
+}
+
+function copyLabel({ message, selectedText }: MenuMessage): string {
+  if (selectedText) return "Скопировать выделенное";
+  if (message.attachment?.kind !== "file") return "Скопировать текст";
+  return captionFromText(message.text) ? "Скопировать подпись" : "Скопировать имя файла";
+}
+
+function isOwn({ selfId }: AppState, message: ChatMessage): boolean {
+  return serverMessageId(message) !== null && message.kind === "out" && message.from === selfId;
+}
+
+/** For an item that puts something into the composer. */
+function needsComposer({ editing }: AppState, message: ChatMessage) {
+  return { disabled: message.kind === "sys" || editing !== null };
+}
+
+function scheduleItems({ authed }: AppState, { kind, scheduleAt = 0, localId }: ChatMessage): ItemGroup {
+  if (kind !== "out" || scheduleAt <= Date.now() + outboxScheduleGraceMs) return [];
+  const disabled = !authed || !localId;
+  return [
+    item("msg_send_now", "Отправить сейчас", "⚡", { disabled }),
+    item("msg_schedule_edit", "Изменить время…", "🗓", { disabled }),
+  ];
+}
+
+function selectItem({ chatSelection }: AppState, { chatKey, message }: MenuMessage): ContextMenuItem {
+  const key = messageSelectionKey(message);
+  const selected = key !== null && chatSelection?.key === chatKey && chatSelection.ids.includes(key);
+  const disabled = key === null || message.kind === "sys";
+  return item("msg_select_toggle", selected ? "Снять выбор" : "Выбрать", selected ? "☑️" : "✅", { disabled });
+}
+
+function conversationItems(state: AppState, subject: MenuMessage): ItemGroup {
+  const composer = needsComposer(state, subject.message);
+  const replies = findRepliesToMessage(state.conversations[subject.chatKey] ?? [], subject.message).length;
+  return [
+    item("msg_reply", "Ответить", "↩", { ...composer, subLabel: "Начать ответ в этом чате" }),
+    replies > 0 && item("msg_view_replies", `Ответы (${replies})`, "🧵", { subLabel: "Показать ветку ответов" }),
+    item("msg_forward", "Переслать", "↪", { ...composer, subLabel: "Отправить в другой чат" }),
+    item("msg_copy", copyLabel(subject), "📋", { disabled: subject === MISSING }),
+    selectItem(state, subject),
+  ];
+}
+
+function pinItem({ pinnedMessages }: AppState, { chatKey, message }: MenuMessage): ContextMenuItem {
+  const id = serverMessageId(message);
+  return id !== null && isMessagePinned(pinnedMessages, chatKey, id)
+    ? item("msg_pin_toggle", "Открепить", "📍", { subLabel: "Убрать из верхней панели" })
+    : item("msg_pin_toggle", "Закрепить", "📌", { subLabel: "Показать наверху чата", disabled: id === null });
+}
+
+function editItem(state: AppState, { attachment }: ChatMessage): ContextMenuItem {
+  const icon = state.selected?.kind === "board" ? "✏️" : "🛠️";
+  return item("msg_edit", attachment ? "Изменить подпись…" : "Изменить…", icon, needsServer(state));
+}
+
+function downloadItem(state: AppState, { fileId, name, mime, size }: FileAttachment): ContextMenuItem {
+  const transfer = fileId ? state.fileTransfers.find(({ id }) => id === fileId) : undefined;
+  const atHand = Boolean(transfer?.url);
+  const subLabel = name.trim() || UNNAMED_FILE;
+  const badge = fileBadge(subLabel, mime || transfer?.mime);
+  const bytes = size || transfer?.size;
+  const extras = {
+    subLabel,
+    meta: bytes ? `${badge.label} · ${Math.round(bytes / KIB)} KB` : badge.label,
+    disabled: !fileId || !(atHand || isSignedInAndConnected(state)),
+  };
+  return badge.kind === "pdf"
+    ? item("msg_download", atHand ? "Открыть PDF / скачать" : "Скачать PDF", "PDF", extras)
+    : item("msg_download", atHand ? "Открыть / скачать файл" : "Скачать файл", "⬇", extras);
+}
+
+function detailItems(state: AppState, { message, selectedText }: MenuMessage): ItemGroup {
+  const hasReactions = serverMessageId(message) !== null && Object.keys(message.reactions?.counts ?? {}).length > 0;
+  return [
+    selectedText !== "" && item("msg_quote", "Цитировать выделенное", "❝", needsComposer(state, message)),
+    selectedText !== "" && item("msg_search_selection", "Искать выделенное", "🔍"),
+    hasReactions && item("msg_reactions", "Реакции…", "😊"),
+    captionFromText(message.text) !== "" && item("msg_translate", "Перевести", "🌐"),
+    message.from !== "" && item("msg_profile", "Профиль отправителя", "👤", needsServer(state)),
+  ];
+}
+
+export function messageMenu(state: AppState, subject = MISSING): MenuModel {
+  const { message } = subject;
+  const own = isOwn(state, message);
+  return {
+    title: messageTitle(message),
+    subject,
+    reactionBar: { emojis: QUICK_REACTIONS, active: message.reactions?.mine ?? null },
+    groups: [
+      scheduleItems(state, message),
+      conversationItems(state, subject),
+      [pinItem(state, subject), own && editItem(state, message)],
+      [message.attachment?.kind === "file" && downloadItem(state, message.attachment)],
+      detailItems(state, subject),
+      [
+        item("msg_delete_local", "Удалить у меня", "🧹", { danger: true, disabled: subject === MISSING }),
+        own && isSignedInAndConnected(state) && item("msg_delete", "Удалить", "🗑️", { danger: true }),
+      ],
+    ],
+  };
+}
