@@ -1,0 +1,19 @@
+import { createChatSearchSyncFeature } from "../../chat/search/search-sync";
+import type { AppContext } from "../app-context";
+import { createChatSearchUiLoader } from "../loaders/chat-search";
+
+export function wireChatSearch({ store, layout, features, provide, showToast }: AppContext): void {
+  provide("chatSearchSyncFeature", createChatSearchSyncFeature({ store }));
+  provide(
+    "chatSearchUiFeature",
+    createChatSearchUiLoader({
+      store,
+      chatRoot: layout.chat,
+      showToast,
+      scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+      jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
+      scrollToChatMsgIdx: features.chatJumpFeature.scrollToChatMsgIdx,
+      ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
+    }),
+  );
+}

@@ -1,0 +1,121 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import { focusElement } from "../../core/dom/focus";
+import type { AppState } from "../../core/model/app-state";
+import type { ChatSearchFilter } from "../../core/model/chat-view";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import { clampChatSearchPos, stepChatSearchPos } from "./search-hits";
+import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery } from "./search-panel";
+import { deriveChatSearch } from "./search-sync";
+
+export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
+  chatRoot: HTMLElement;
+  showToast: ShowToast;
+  jumpToChatMsgIdx: (index: number) => void;
+  scrollToChatMsgIdx: (index: number) => void;
+  ensureIndexVisible: (key: string, count: number, index: number, disabled: boolean) => void;
+}
+
+/** The local day named by "year-month-day", in seconds like message times. */
+function parseDayRange(text: string): { start: number; end: number } | null {
+  const [year, month, day] = text.split("-").map((part) => Number.parseInt(part, 10));
+  if (!year || !month || !day) return null;
+  const midnightOf = (date: number) => new Date(year, month - 1, date).getTime() / 1000;
+  return { start: midnightOf(day), end: midnightOf(day + 1) };
+}
+
+function hasHits({ chatSearchOpen, chatSearchHits }: AppState): boolean {
+  return chatSearchOpen && chatSearchHits.length > 0;
+}
+
+/** What the user does in the in-chat search. Only the messages held in memory are searched. */
+export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
+  const { store, chatRoot, showToast, jumpToChatMsgIdx, scrollToChatMsgIdx, ensureIndexVisible } = options;
+  const { showChatSearch, closeChatSearch, toggleChatSearchResults } = createChatSearchPanel(options);
+
+  function focusChatSearch(select = false): void {
+    focusElement(chatRoot.querySelector("#chat-search-input"), { select });
+  }
+
+  function openChatSearch(): void {
+    if (showChatSearch()) queueMicrotask(() => focusChatSearch(true));
+  }
+
+  function scrollToCurrentHit(): void {
+    const { chatSearchHits, chatSearchPos } = store.get();
+    const index = chatSearchHits[chatSearchPos];
+    if (index !== undefined) scrollToChatMsgIdx(index);
+  }
+
+  function searchFromFirstHit(state: AppState): void {
+    store.set({ ...state, ...deriveChatSearch(state), chatSearchPos: 0 });
+    scrollToCurrentHit();
+  }
+
+  function setChatSearchQuery(query: string): void {
+    searchFromFirstHit(withChatSearchQuery(store.get(), query));
+  }
+
+  function setChatSearchFilter(filter: ChatSearchFilter): void {
+    if (!store.get().selected) return;
+    searchFromFirstHit({ ...store.get(), chatSearchFilter: filter });
+    focusChatSearch();
+  }
+
+  function setChatSearchPos(position: number): void {
+    const state = store.get();
+    if (hasHits(state)) store.set({ chatSearchPos: clampChatSearchPos(state.chatSearchHits, position) });
+  }
+
+  function stepChatSearch(step: 1 | -1): void {
+    const state = store.get();
+    if (!hasHits(state)) return;
+    store.set({ chatSearchPos: stepChatSearchPos(state.chatSearchHits, state.chatSearchPos, step) });
+    scrollToCurrentHit();
+    focusChatSearch();
+  }
+
+  /** Answers whether the row names a hit. */
+  function handleSearchResultClick({ dataset }: HTMLElement): boolean {
+    const index = Number(dataset.msgIdx ?? 0);
+    const named = Number(dataset.hitPos ?? 0);
+    const position = Number.isNaN(named) ? store.get().chatSearchHits.indexOf(index) : named;
+    if (Number.isNaN(index) || position < 0) return false;
+    setChatSearchPos(position);
+    toggleChatSearchResults(false);
+    jumpToChatMsgIdx(index);
+    focusChatSearch();
+    return true;
+  }
+
+  function setChatSearchDate(text: string): void {
+    store.set({ chatSearchDate: text });
+    const state = store.get();
+    const key = selectedConversationKey(state);
+    const day = parseDayRange(text);
+    if (!day || !key) return;
+    const messages = state.conversations[key] ?? [];
+    const index = messages.findIndex(({ ts }) => ts >= day.start && ts < day.end);
+    if (index < 0) {
+      showToast(messages.length === 0 ? "Сообщения пока не загружены" : "Сообщений за эту дату нет", { kind: "info" });
+      return;
+    }
+    ensureIndexVisible(key, messages.length, index, isChatSearchActive(state));
+    jumpToChatMsgIdx(index);
+  }
+
+  return {
+    focusChatSearch,
+    openChatSearch,
+    closeChatSearch,
+    setChatSearchQuery,
+    setChatSearchFilter,
+    setChatSearchDate,
+    setChatSearchPos,
+    stepChatSearch,
+    toggleChatSearchResults,
+    handleSearchResultClick,
+  };
+}
+
+export type ChatSearchUiFeature = ReturnType<typeof createChatSearchUiFeature>;
