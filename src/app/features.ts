@@ -3,6 +3,8 @@ import type { ChatRenderer } from "../chat/render-chat";
 import type { ChatBottom } from "../chat/scroll/chat-bottom";
 import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
 import type { VirtualHistoryFeature } from "../chat/scroll/virtual-history";
+import type { ChatSearchUiFeature } from "../chat/search/search-feature";
+import type { ChatSearchSyncFeature } from "../chat/search/search-sync";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
@@ -86,6 +88,8 @@ export interface Features {
   chatJumpFeature: ChatJumpFeature;
   virtualHistoryFeature: VirtualHistoryFeature;
   pinnedMessagesUiActions: PinnedMessagesUiActions;
+  chatSearchUiFeature: ChatSearchUiFeature;
+  chatSearchSyncFeature: ChatSearchSyncFeature;
 
   // Navigation and the sidebar
   pageNavigationFeature: PageNavigationFeature;

@@ -7,6 +7,7 @@ import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
 import { wireBoardEditor } from "./wiring/board-editor";
 import { wireChat } from "./wiring/chat";
+import { wireChatSearch } from "./wiring/chat-search";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
@@ -30,6 +31,7 @@ export function mountApp(root: HTMLElement): void {
   wireHistory(app);
   wireFiles(app);
   wireChat(app);
+  wireChatSearch(app);
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);

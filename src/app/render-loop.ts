@@ -71,7 +71,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     // Each of the three early exits follows a write whose own pass has already drawn the screen.
     if (app.features.userLocalStateHydrationFeature.maybeHydrateLocalState()) return;
 
-    if (unwired("maybeSyncChatSearchState", false)()) return;
+    if (features.chatSearchSyncFeature.maybeSyncChatSearchState()) return;
     const state = store.get();
     renderApp(state);
     sidebar.syncNavOverlay();

@@ -1,4 +1,4 @@
-import { type ChatAuxSurface, createAuxMounts } from "../../chat/bars/aux-mounts";
+import { createAuxMounts } from "../../chat/bars/aux-mounts";
 import { createChatScrollFeature } from "../../chat/host/chat-scroll";
 import { createPinnedMessagesUiActions } from "../../chat/pins/pinned-actions";
 import { createChatRenderer } from "../../chat/render-chat";
@@ -10,7 +10,6 @@ import { scheduleIdle } from "../../core/async/idle";
 import { virtualLimitsFor } from "../../persistence/history/virtual-window";
 import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Drawing the open conversation, and moving about in it. */
 export function wireChat(app: AppContext): void {
@@ -19,7 +18,7 @@ export function wireChat(app: AppContext): void {
   const { historyFeature, readReceiptsFeature: receipts } = features;
   const limits = virtualLimitsFor(app.deviceCaps);
 
-  const auxMounts = createAuxMounts(unwired("import of the ChatAuxSurface", new Promise<ChatAuxSurface>(() => {})));
+  const auxMounts = createAuxMounts(async () => (await import("../../chat/bars/aux-surface")).createChatAuxSurface());
   provide("chatRenderer", createChatRenderer({ layout, limits, auxMounts }));
   const virtualHistory = provide("virtualHistoryFeature", createVirtualHistoryFeature({ store, chatHost, limits }));
 

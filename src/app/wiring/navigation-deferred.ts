@@ -84,7 +84,7 @@ function installHotkeys({ store, layout, send, features }: AppContext): void {
 
     onFileViewerNavigate: unwired("fileViewer.navigate"),
 
-    onOpenChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
-    onCloseChatSearch: unwired("chatSearchUiFeature.closeChatSearch"),
+    onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
+    onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,
   }).installEventListeners();
 }

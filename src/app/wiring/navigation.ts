@@ -96,8 +96,8 @@ function wireHeader(app: AppContext): void {
     onAuthOpen: () => store.set(withSignInOpened),
     onLogout: features.logoutFeature.logout,
 
-    onOpenChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
-    onCloseChatSearch: unwired("chatSearchUiFeature.closeChatSearch"),
+    onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
+    onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,
 
     onStartCall: unwired("callsFeature.startCall"),
 

@@ -12,7 +12,11 @@ export interface ChatSearchPanelOptions {
 
 /** A blank query folds the list of results. */
 export function withChatSearchQuery(state: AppState, query: string): AppState {
-  return { ...state, chatSearchQuery: query, chatSearchResultsOpen: state.chatSearchResultsOpen && query.trim() !== "" };
+  return {
+    ...state,
+    chatSearchQuery: query,
+    chatSearchResultsOpen: state.chatSearchResultsOpen && query.trim() !== "",
+  };
 }
 
 export function createChatSearchPanel({ store, scheduleFocusComposer }: ChatSearchPanelOptions) {
