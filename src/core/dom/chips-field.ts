@@ -4,10 +4,10 @@ import { buildElement } from "./build-element";
 /** The forms in which members are entered as chips: one dialog and the two creation pages. */
 export type MemberScope = "members_add" | "group_create" | "board_create";
 
-const FIELD_IDS: Record<MemberScope, { prefix: string; hiddenId: string }> = {
-  members_add: { prefix: "members-add", hiddenId: "members-add-input" },
-  group_create: { prefix: "group-members", hiddenId: "group-members" },
-  board_create: { prefix: "board-members", hiddenId: "board-members" },
+const FIELD_IDS: Record<MemberScope, readonly [field: string, chips: string, entry: string, hidden: string]> = {
+  members_add: ["members-add-field", "members-add-chips", "members-add-entry", "members-add-input"],
+  group_create: ["group-members-field", "group-members-chips", "group-members-entry", "group-members"],
+  board_create: ["board-members-field", "board-members-chips", "board-members-entry", "board-members"],
 };
 
 export interface ChipsField {
@@ -20,19 +20,19 @@ export interface ChipsField {
 
 /** An empty field. The member chips feature finds it by its ids and brings it to life. */
 export function buildChipsField(scope: MemberScope, placeholder: string): ChipsField {
-  const { prefix, hiddenId } = FIELD_IDS[scope];
+  const [fieldId, chipsId, entryId, hiddenId] = FIELD_IDS[scope];
   const label = { "aria-label": "Участники" };
-  const chips = buildElement("div", { class: "chips", id: `${prefix}-chips` });
+  const chips = buildElement("div", { class: "chips", id: chipsId });
   const entry = buildElement("input", {
     class: "chips-entry",
-    id: `${prefix}-entry`,
+    id: entryId,
     type: "text",
     placeholder,
     "data-ios-assistant": "off",
     ...label,
   });
   const hidden = buildElement("input", { type: "hidden", id: hiddenId, value: "" });
-  const field = buildElement("div", { class: "chips-field", id: `${prefix}-field`, role: "group", ...label }, [
+  const field = buildElement("div", { class: "chips-field", id: fieldId, role: "group", ...label }, [
     chips,
     entry,
     hidden,
@@ -42,9 +42,7 @@ export function buildChipsField(scope: MemberScope, placeholder: string): ChipsF
 
 /** The scope's field, or null while it is not on the page. */
 export function findChipsField(scope: MemberScope): ChipsField | null {
-  const { prefix, hiddenId } = FIELD_IDS[scope];
-  const ids = [`${prefix}-field`, `${prefix}-chips`, `${prefix}-entry`, hiddenId];
-  const [field, chips, entry, hidden] = ids.map((id) => document.getElementById(id));
+  const [field, chips, entry, hidden] = FIELD_IDS[scope].map((id) => document.getElementById(id));
   if (!field || !chips || !(entry instanceof HTMLInputElement) || !(hidden instanceof HTMLInputElement)) return null;
   return { field, chips, entry, hidden };
 }
