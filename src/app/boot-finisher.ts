@@ -18,12 +18,18 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   const chat = features.chatRenderer;
   const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });
 
+  function saveEverything(): void {
+    // The last keystrokes may not have reached the state yet.
+    features.composerInput.commitInputUpdate();
+    features.savers.flushAll();
+  }
+
   applyRestartState(store, features.composerInput.setComposerText);
   setReloadFlush(() => {
-    features.savers.flushAll();
+    saveEverything();
     saveRestartState(store.get());
   });
-  installPresenceTickAndFlush(store, features.savers.flushAll);
+  installPresenceTickAndFlush(store, saveEverything);
   installStoreSyncWatchers(app);
   installEditingInputRestore({ store, setComposerText: features.composerInput.setComposerText });
   installStoreRenderLoop(app, renderApp);

@@ -71,6 +71,19 @@ test("of two equal texts around a lost connection, each arrives once", async () 
   expect(tab.lines().map(({ id }) => id)).toEqual([1, 2]);
 });
 
+test("a tab that hears the answer before it sees another tab's entry still shows the message, once", async () => {
+  const { server, openTab, exchange, run } = simulateBrowser();
+  const [leader, follower] = [await openTab(), await openTab()];
+  follower.say("hi");
+  const entry = localStorage.getItem(outboxKey(SELF_ID)) ?? "";
+  localStorage.removeItem(outboxKey(SELF_ID));
+  await exchange();
+  localStorage.setItem(outboxKey(SELF_ID), entry);
+  await run(5000);
+  expect(leader.lines()).toMatchObject([{ id: 1, text: "hi", status: "sent" }]);
+  expect(server.texts()).toEqual(["hi"]);
+});
+
 test("drafts typed in two tabs are both kept, also when the connection has just dropped", async () => {
   const { server, openTab, settle } = simulateBrowser();
   const [first, second] = [await openTab(), await openTab()];

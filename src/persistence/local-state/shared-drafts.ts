@@ -4,6 +4,8 @@ import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../stores/delivery-state";
 import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
 
+const sameDrafts = (a: ByChat<string>, b: ByChat<string>) => JSON.stringify(a) === JSON.stringify(b);
+
 /** All tabs keep their drafts under one key; each writes only the drafts that it has changed itself. */
 export function createSharedDrafts(store: Store) {
   let lastSeen: ByChat<string> = {};
@@ -16,14 +18,14 @@ export function createSharedDrafts(store: Store) {
   function adopt(userId: string): void {
     const seen = lastSeen;
     const stored = load(userId);
-    if (JSON.stringify(stored) === JSON.stringify(seen)) return;
+    if (sameDrafts(stored, seen)) return;
     store.set((state) => applyDraftsLocal(state, mergeChanges(seen, state.drafts, stored)));
   }
 
   function save(userId: string): void {
     adopt(userId);
     const { drafts } = store.get();
-    if (saveDraftsForUser(userId, drafts)) lastSeen = drafts;
+    if (!sameDrafts(drafts, lastSeen) && saveDraftsForUser(userId, drafts)) lastSeen = drafts;
   }
 
   return { load, adopt, save };

@@ -133,7 +133,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     if (store.get().selfId !== userId) return;
     if (copy) {
       savers.adoptOutbox();
-      store.set((state) => mergeWorkerOutbox(state, copy, (id) => heldIds.has(id) || sendLedger.wasAnswered(id)));
+      store.set((state) => mergeWorkerOutbox(state, copy, (id) => heldIds.has(id) || Boolean(sendLedger.answerTo(id))));
       savers.scheduleSaveOutbox();
     }
     setServiceWorkerOutboxUser(userId);

@@ -1,4 +1,7 @@
 import type { SendTag } from "../../core/model/frames/gateway-message";
+import type { ChatMessage, MessageStatus } from "../../core/model/message";
+
+type Answer = Pick<ChatMessage, "id" | "status">;
 
 interface Unanswered extends SendTag {
   /** The newest server id that the chat held at the time of writing. Its own will be higher. */
@@ -12,15 +15,15 @@ interface Unanswered extends SendTag {
  */
 export function createSendLedger() {
   let unanswered: Unanswered[] = [];
-  const answeredLocalIds = new Set<string>();
+  const answers = new Map<string, Answer>();
   const acceptedIds = new Set<number>();
 
   const oldest = (chatKey?: string) => unanswered.find((send) => !chatKey || send.chatKey === chatKey);
 
-  function take(send: Unanswered | undefined): SendTag | undefined {
+  function take(send: Unanswered | undefined, answer: Answer): SendTag | undefined {
     if (!send) return undefined;
     unanswered = unanswered.filter((other) => other !== send);
-    answeredLocalIds.add(send.localId);
+    answers.set(send.localId, answer);
     return send;
   }
 
@@ -28,12 +31,12 @@ export function createSendLedger() {
    * The message that got the server id. There is none when the frame only repeats an earlier answer,
    * as it does once a message that waited on the server reaches its peer.
    */
-  function takeAccepted(chatKey: string, id: number | null): SendTag | undefined {
+  function takeAccepted(chatKey: string, id: number | null, status: MessageStatus): SendTag | undefined {
     const send = oldest(chatKey);
-    if (id === null) return take(send);
+    if (id === null) return take(send, { id, status });
     const isRepeat = acceptedIds.has(id) || id <= (send?.newestId ?? 0);
     acceptedIds.add(id);
-    return isRepeat ? undefined : take(send);
+    return isRepeat ? undefined : take(send, { id, status });
   }
 
   /** The socket is gone, and its answers with it. Gives the messages that were left without one. */
@@ -45,11 +48,11 @@ export function createSendLedger() {
   return {
     record: ({ localId, chatKey }: SendTag, newestId: number) => void unanswered.push({ localId, chatKey, newestId }),
     takeAccepted,
-    takeRefused: (chatKey?: string) => take(oldest(chatKey)),
+    takeRefused: (chatKey?: string) => take(oldest(chatKey), { id: null, status: "error" }),
     abandon,
     list: (): SendTag[] => unanswered,
     isUnanswered: (localId: string) => unanswered.some((send) => send.localId === localId),
-    wasAnswered: (localId: string) => answeredLocalIds.has(localId),
+    answerTo: (localId: string) => answers.get(localId),
   };
 }
 

@@ -3,14 +3,14 @@ import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
 import { applyOutboxLocal } from "../stores/delivery-state";
-import { findEntry, markWaitingLine, updateWaitingLine, withHold, withLinesFor } from "./outbox-lines";
+import { findEntry, markWaitingLine, settleAccepted, updateWaitingLine, withHold, withLinesFor } from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
 import { loadOutboxRefs, saveOutboxRefs } from "./outbox-refs";
 import { loadOutboxForUser, saveOutboxForUser } from "./outbox-store";
 import type { SendLedger } from "./send-ledger";
 
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
-const sameOutbox = (a: OutboxMap, b: OutboxMap) => JSON.stringify(a) === JSON.stringify(b);
+const sameOutbox = (a: OutboxMap, b: OutboxMap | null) => JSON.stringify(a) === JSON.stringify(b);
 
 /**
  * All tabs keep their outbox under one key. Each remembers the value it last saw there, which tells
@@ -37,20 +37,25 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
     return item.attempts ? updateWaitingLine(state, item, () => null) : markWaitingLine(state, item, "error");
   }
 
+  /** The server's answer can reach this tab sooner than the entry that it settles. */
+  function withEarlyAnswer(state: AppState, item: OutboxItem): AppState {
+    const answer = sendLedger.answerTo(item.localId);
+    return answer ? settleAccepted(state, item, answer) : state;
+  }
+
   function withTheirChanges(state: AppState, userId: string, stored: OutboxMap): AppState {
     const [seen, mine, theirs] = [byLocalId(lastSeen), byLocalId(state.outbox), byLocalId(stored)];
     const isNew = ({ localId }: OutboxItem) => !seen.has(localId) && !mine.has(localId);
-    const added = [...theirs.values()].filter((item) => isNew(item) && !sendLedger.wasAnswered(item.localId));
+    const added = [...theirs.values()].filter(isNew).map(withLiveStatus);
     const removed = [...mine.values()].filter(({ localId }) => seen.has(localId) && !theirs.has(localId));
     const kept = [...mine.values()]
       .filter((item) => !removed.includes(item))
       .map((item) => mergeEntry(seen.get(item.localId), item, theirs.get(item.localId)));
-    const adopted = added.map(withLiveStatus);
 
-    const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(adopted), loadOutboxRefs(userId));
-    const merged = applyOutboxLocal(withLines, groupByChat([...kept, ...adopted]));
+    const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(added), loadOutboxRefs(userId));
+    const merged = applyOutboxLocal(withLines, groupByChat([...kept, ...added]));
     const rescheduled = kept.filter((item) => !hasSameHold(item, findEntry(state, item)));
-    return rescheduled.reduce((next, item) => withHold(next, item, item), merged);
+    return rescheduled.reduce((next, item) => withHold(next, item, item), added.reduce(withEarlyAnswer, merged));
   }
 
   /** Takes in what the other tabs have stored since. A missing or damaged value says nothing about them. */
@@ -65,6 +70,8 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   function save(userId: string): void {
     adopt(userId);
     const state = store.get();
+    // One tab's write takes a moment to show in the others, so a needless write could undo it.
+    if (sameOutbox(state.outbox, loadOutboxForUser(userId))) return;
     // First, so that a tab which finds the entry finds its references too.
     saveOutboxRefs(userId, state);
     if (saveOutboxForUser(userId, state.outbox)) lastSeen = state.outbox;

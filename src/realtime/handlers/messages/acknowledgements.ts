@@ -81,7 +81,7 @@ function markLines(state: AppState, key: string, matches: (line: ChatMessage) =>
 /** The server has stored a message, or says once more how far an earlier one has got. */
 function accept({ state, patch, sendLedger }: FrameContext, key: string, id: number | null, status: MessageStatus) {
   const holder = id === null ? undefined : state.conversations[key]?.findLast((line) => line.id === id);
-  const localId = sendLedger.takeAccepted(key, id)?.localId ?? holder?.localId;
+  const localId = sendLedger.takeAccepted(key, id, status)?.localId ?? holder?.localId;
   if (!state.selfId) return;
   patch((current) => {
     const settled = localId ? settleAccepted(current, { chatKey: key, localId }, { id, status }) : current;
