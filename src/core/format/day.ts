@@ -4,6 +4,7 @@ const DAY = { day: "2-digit", month: "short" } as const;
 const formatters = new Map<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>();
 const DAY_WITH_YEAR = { ...DAY, year: "numeric" } as const;
 const DAY_WITH_TIME = { ...DAY, hour: "2-digit", minute: "2-digit" } as const;
+const NUMERIC_DAY_WITH_TIME = { ...DAY_WITH_TIME, month: "2-digit" } as const;
 
 /** Empty for a time that no calendar holds. */
 function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
@@ -26,4 +27,13 @@ export function formatDayLabel(ts: number): string {
 
 export function formatDayAndTime(timeMs: number): string {
   return formatDate(new Date(timeMs), DAY_WITH_TIME);
+}
+
+export function formatDayOfMonth(timeMs: number): string {
+  return formatDate(new Date(timeMs), DAY);
+}
+
+/** As in "05.03, 14:07". */
+export function formatShortDateAndTime(timeMs: number): string {
+  return formatDate(new Date(timeMs), NUMERIC_DAY_WITH_TIME);
 }

@@ -1,7 +1,7 @@
+import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppActions } from "../../core/model/app-actions";
 import type { PageName } from "../../core/model/app-state";
 import type { ChatKind } from "../../core/model/chat-target";
-import type { PageHandle } from "../../pages/page-handle";
 
 type PageLoader = () => Promise<PageHandle>;
 

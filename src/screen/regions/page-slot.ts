@@ -1,8 +1,8 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren, setText } from "../../core/dom/reconcile";
+import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
-import type { PageHandle } from "../../pages/page-handle";
 
 export interface SlotPlaceholder {
   shellClass: string;

@@ -8,3 +8,8 @@ export function getDesktopBridge(): Bridge | null {
 export function getDesktopConfig(): Bridge {
   return readBridge(getDesktopBridge(), "config") ?? {};
 }
+
+/** Null also in a desktop shell that cannot update itself. */
+export function getDesktopUpdatesBridge(): Bridge | null {
+  return readBridge(getDesktopBridge(), "updates");
+}

@@ -1,4 +1,4 @@
-import type { AppState } from "../core/model/app-state";
+import type { AppState } from "../model/app-state";
 
 /** What a page factory returns. A page is made once and then only updated. */
 export interface PageHandle {

@@ -1,0 +1,24 @@
+import { buildElement, type Child } from "../dom/build-element";
+import { focusElement } from "../dom/focus";
+import { isMobileLikeUi } from "../platform/device/device-traits";
+import { matchesMedia } from "../platform/device/media-query";
+
+interface PageFrame {
+  classes: string;
+  title: string;
+  hint?: string;
+}
+
+/** A page's root: the title, the content and, where there is a keyboard, the hint about its keys. */
+export function buildPage({ classes, title, hint = "Esc — назад" }: PageFrame, content: readonly Child[]): HTMLElement {
+  return buildElement("div", { class: `page ${classes}` }, [
+    buildElement("h1", { class: "chat-title" }, [title]),
+    ...content,
+    !isMobileLikeUi() && buildElement("div", { class: "msg msg-sys page-hint" }, [hint]),
+  ]);
+}
+
+/** On a phone an entered page takes no focus: it would raise the keyboard or jump past the content. */
+export function focusUnlessNarrow(element: HTMLElement, options?: { select: boolean }): void {
+  if (!matchesMedia("(max-width: 600px)")) focusElement(element, options);
+}
