@@ -1,6 +1,8 @@
+import "fake-indexeddb/auto";
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage } from "../../../core/model/message";
+import { readCachedHistoryTail, writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
@@ -90,6 +92,13 @@ test.each([
   const { receive, store, lines } = withLines([incoming(7)], { selected: null });
   receive(frame);
   expect([store.get().status, lines()?.map(({ text }) => text)]).toEqual([status, texts]);
+});
+
+test("an edit reaches the cache although the message is not in memory", async () => {
+  await writeHistoryCachePage(SELF_ID, "dm:old", [incoming(50)]);
+  signedIn().receive({ type: "message_edited", id: 50, text: "new" });
+  const cached = async () => (await readCachedHistoryTail(SELF_ID, "dm:old", { limit: 1 })).rows;
+  await expect.poll(cached).toMatchObject([{ text: "new", edited: true }]);
 });
 
 test("a deletion takes the pin and the edit with it, and the file once no line shows it", () => {
