@@ -1,3 +1,5 @@
+import type { ChatSurfaceDeferredActions } from "../chat/actions/deferred-actions";
+import type { ChatClickGuard } from "../chat/gestures/click-guard";
 import type { PinnedMessagesUiActions } from "../chat/pins/pinned-actions";
 import type { ChatRenderer } from "../chat/render-chat";
 import type { ChatBottom } from "../chat/scroll/chat-bottom";
@@ -5,6 +7,7 @@ import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
 import type { VirtualHistoryFeature } from "../chat/scroll/virtual-history";
 import type { ChatSearchUiFeature } from "../chat/search/search-feature";
 import type { ChatSearchSyncFeature } from "../chat/search/search-sync";
+import type { ChatSelectionFeature } from "../chat/selection/chat-selection";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
@@ -90,6 +93,9 @@ export interface Features {
   pinnedMessagesUiActions: PinnedMessagesUiActions;
   chatSearchUiFeature: ChatSearchUiFeature;
   chatSearchSyncFeature: ChatSearchSyncFeature;
+  chatSelectionFeature: ChatSelectionFeature;
+  chatClickGuard: ChatClickGuard;
+  chatSurfaceActions: ChatSurfaceDeferredActions;
 
   // Navigation and the sidebar
   pageNavigationFeature: PageNavigationFeature;

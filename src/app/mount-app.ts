@@ -7,6 +7,7 @@ import { finishAppBoot } from "./boot-finisher";
 import { wireAvatars } from "./wiring/avatars";
 import { wireBoardEditor } from "./wiring/board-editor";
 import { wireChat } from "./wiring/chat";
+import { wireChatActions } from "./wiring/chat-actions";
 import { wireChatSearch } from "./wiring/chat-search";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
@@ -32,6 +33,7 @@ export function mountApp(root: HTMLElement): void {
   wireFiles(app);
   wireChat(app);
   wireChatSearch(app);
+  wireChatActions(app);
   wireConnection(app);
   wireInstalledApp(app);
   wireAvatars(app);

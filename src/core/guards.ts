@@ -31,3 +31,7 @@ export function requireOnline(store: Store): boolean {
 export function requireSent(store: Store, send: Send, frame: OutgoingFrame): boolean {
   return requireThat(store, send(frame), NO_CONNECTION);
 }
+
+export function requireConnectedAndAuthed(store: Store): boolean {
+  return requireConnected(store) && requireSignedIn(store);
+}

@@ -75,8 +75,6 @@ function wireSendVariants({ store, features, provide, showToast, markUserActivit
     "forwardActions",
     createForwardActions({
       ...dialog,
-      resolveChatSelection: unwired("resolveChatSelection", null),
-
       prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
     }),
   );

@@ -33,9 +33,9 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     sendChat: features.sendChatFeature.sendChat,
     openForwardModal: features.forwardActions.openForwardModal,
 
-    toggleChatSelection: unwired("toggleChatSelection"),
-    setChatSelectionAnchorIdx: unwired("setChatSelectionAnchorIdx"),
-    jumpToPinnedMessage: unwired("jumpToPinnedMessage"),
+    toggleChatSelection: features.chatSelectionFeature.toggleChatSelection,
+    setChatSelectionAnchorIdx: features.chatSelectionFeature.setChatSelectionAnchorIdx,
+    jumpToPinnedMessage: features.chatSurfaceActions.jumpToPinnedMessage,
 
     openChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
     setChatSearchQuery: unwired("chatSearchUiFeature.setChatSearchQuery"),

@@ -1,3 +1,4 @@
+import { installMessageGestures } from "../../chat/gestures/message-gestures";
 import { reloadPage } from "../../core/platform/updates/reload";
 import { createHotkeyActionsFeature } from "../../features/hotkeys/hotkey-actions";
 import { createHotkeysFeature } from "../../features/hotkeys/hotkeys";
@@ -47,7 +48,16 @@ function installGestures({ store, layout, media, features }: AppContext): void {
     openContextMenu: features.contextMenuFeature.openContextMenu,
   });
 
-  unwired("the message gestures")();
+  installMessageGestures({
+    store,
+    layout,
+    coarsePointerMq: media.coarsePointerMq,
+    clickGuard: features.chatClickGuard,
+    selection: features.chatSelectionFeature,
+    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+    setMsgContextSelection: features.contextMenuFeature.setMsgContextSelection,
+    openContextMenu: features.contextMenuFeature.openContextMenu,
+  });
 }
 
 function installHotkeys({ store, layout, send, features }: AppContext): void {

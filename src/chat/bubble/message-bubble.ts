@@ -1,7 +1,7 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { captionFromText } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, isChatMessageSelectable } from "../../core/model/message";
 import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
 import { isSticker, isVisualMedia, renderFileRow } from "../media/file-row";
 import { mountSysMessage } from "../system/system-mount";
@@ -19,11 +19,6 @@ export interface MessageOptions {
   msgIdx: number;
   selectionMode: boolean;
   selected: boolean;
-}
-
-/** What has not reached the server cannot be forwarded, pinned or deleted there. */
-function offersSelection({ attachment, status }: ChatMessage): boolean {
-  return attachment?.kind !== "action" && status !== "sending" && status !== "queued" && status !== "error";
 }
 
 function renderTextContent(message: ChatMessage, { boardUi }: MessageOptions) {
@@ -61,7 +56,9 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
   const sender = describeSender(state, message);
   const info = resolveAttachmentInfo(state, message, options);
   const toggle =
-    selectionMode && offersSelection(message) ? renderMessageSelectToggle({ selectionIdx: msgIdx, selected }) : null;
+    selectionMode && isChatMessageSelectable(message)
+      ? renderMessageSelectToggle({ selectionIdx: msgIdx, selected })
+      : null;
   const toggleInRow = info !== null && !boardUi;
   const content = info
     ? renderFileContent(message, info, { ...options, selectionBtn: toggleInRow ? toggle : null })

@@ -10,7 +10,7 @@ interface PinnedActionsOptions {
 }
 
 /** The pins of the selected chat, and the one among them that the pinned bar shows. */
-function selectedPins({ selected, pinnedMessages, pinnedMessageActive }: AppState) {
+export function selectedPins({ selected, pinnedMessages, pinnedMessageActive }: AppState) {
   if (!selected) return null;
   const key = conversationKey(selected);
   const ids = pinnedMessages[key] ?? [];

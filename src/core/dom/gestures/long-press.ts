@@ -1,7 +1,16 @@
+import { stopEvent } from "../stop-event";
 import { createListenerSet } from "./listener-set";
 
 const LONG_PRESS_MS = 520;
 const LONG_PRESS_MOVE_TOLERANCE_PX = 12;
+
+/** Some browsers end a long press with a click, which would land on the menu that has just opened, or close it. */
+function swallowClickOfPress(): void {
+  const over = new AbortController();
+  const listening = { capture: true, signal: over.signal };
+  window.addEventListener("click", stopEvent, listening);
+  for (const type of ["click", "pointerdown", "keydown"]) window.addEventListener(type, () => over.abort(), listening);
+}
 
 /**
  * A finger or pen held still inside `surface`. `onPress` is asked as it goes down, and answers
@@ -19,7 +28,11 @@ export function createLongPress(surface: HTMLElement, onPress: (event: PointerEv
     const onHeld = event.pointerType !== "mouse" && event.button === 0 && onPress(event);
     if (!onHeld) return;
     clearLongPress();
-    press = { x: event.clientX, y: event.clientY, timer: setTimeout(onHeld, LONG_PRESS_MS) };
+    const timer = setTimeout(() => {
+      swallowClickOfPress();
+      onHeld();
+    }, LONG_PRESS_MS);
+    press = { x: event.clientX, y: event.clientY, timer };
   }
 
   function onPointerMove({ clientX, clientY }: PointerEvent): void {

@@ -1,11 +1,10 @@
+import { resolveChatSelection } from "../../../chat/selection/selectable";
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { fieldValue } from "../../../core/dom/field-value";
 import { formatRefPreview } from "../../../core/format/message-preview";
 import { requireSignedIn } from "../../../core/guards";
-import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
-import type { ChatMessage } from "../../../core/model/message";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
 import { uniqueBy } from "../../../persistence/stores/stored-keys";
@@ -16,7 +15,6 @@ interface ForwardOptions {
   showToast: ShowToast;
   closeModal: () => void;
   sendChat: SendChat;
-  resolveChatSelection: (state: AppState) => { key: string; messages: readonly ChatMessage[] } | null;
   /** The picker searches the directory through the member chips, which load on demand. */
   prepareMembersChips: () => void;
 }
@@ -39,7 +37,7 @@ function applyPrivacyChoices(draft: HelperDraft): HelperDraft {
 }
 
 export function createForwardActions(options: ForwardOptions) {
-  const { store, showToast, closeModal, sendChat, resolveChatSelection, prepareMembersChips } = options;
+  const { store, showToast, closeModal, sendChat, prepareMembersChips } = options;
 
   /** Whatever is sent to the chat being edited would replace the edited message. */
   function refuseWhileEditing(): boolean {

@@ -123,8 +123,9 @@ describe("forwarding", () => {
 
   function forwardSelection(state: Partial<AppState> = {}) {
     const options = dialogOptions(state);
-    const resolveChatSelection = () => ({ key: PEER_KEY, messages });
-    const actions = createForwardActions({ ...options, resolveChatSelection, prepareMembersChips: vi.fn() });
+    const chatSelection = { key: PEER_KEY, ids: ["id:1", "id:2", "id:3"] };
+    options.store.set({ conversations: { [PEER_KEY]: messages }, chatSelection });
+    const actions = createForwardActions({ ...options, prepareMembersChips: vi.fn() });
     actions.handleChatSelectionForward();
     return { ...options, ...actions };
   }

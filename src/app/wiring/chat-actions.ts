@@ -1,0 +1,32 @@
+import { createChatClickFeature } from "../../chat/actions/chat-clicks";
+import { createChatClickGuard } from "../../chat/gestures/click-guard";
+import { createChatSelectionFeature } from "../../chat/selection/chat-selection";
+import type { AppContext } from "../app-context";
+import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "../loaders/chat-action-sets";
+import { unwired } from "../unwired";
+
+/** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
+export function wireChatActions(app: AppContext): void {
+  const { store, layout, media, features, provide } = app;
+
+  createChatClickFeature({
+    store,
+    layout,
+    media,
+    clickGuard: provide("chatClickGuard", createChatClickGuard()),
+    selection: provide("chatSelectionFeature", createChatSelectionFeature({ store })),
+    deferredActions: provide("chatSurfaceActions", createChatSurfaceDeferredLoader(app)),
+    mediaActions: createChatSurfaceMediaLoader(app),
+    navigation: features.pageNavigationFeature,
+    requestMoreHistory: features.historyFeature.requestMoreHistory,
+    retryHistory: features.historyFeature.forceRetrySelected,
+    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+    markUserInput: app.markUserActivity,
+    chatSearch: {
+      setChatSearchQuery: unwired("chatSearchUiFeature (in place of this whole record)"),
+      setChatSearchDate: unwired("chatSearchUiFeature"),
+      stepChatSearch: unwired("chatSearchUiFeature"),
+      closeChatSearch: unwired("chatSearchUiFeature"),
+    },
+  }).install();
+}

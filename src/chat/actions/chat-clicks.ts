@@ -1,0 +1,112 @@
+import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { stopEvent } from "../../core/dom/stop-event";
+import type { AppLayout } from "../../core/layout/app-layout";
+import type { ChatTarget } from "../../core/model/chat-target";
+import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { isMobileLikeUi } from "../../core/platform/device/device-traits";
+import { asOneOf, asText } from "../../core/readers";
+import { CONTROLS, findMessageAt, MESSAGE_LINE } from "../gestures/message-target";
+import { type ReplyStartOptions, startReply } from "../gestures/reply-start";
+import {
+  type ActionHandler,
+  DEFERRED_CHAT_ACTIONS,
+  type DeferredChatAction,
+  SELECTION_BAR_ACTIONS,
+  type SelectionBarAction,
+} from "./action-names";
+import { claimMediaClick, type MediaClickActions } from "./media-clicks";
+import { installChatSearchFields, type SearchFieldOptions } from "./search-fields";
+import { claimSelectionClick, type SelectionClickOptions } from "./selection-clicks";
+
+interface ChatClickOptions extends SelectionClickOptions, ReplyStartOptions, SearchFieldOptions {
+  layout: Pick<AppLayout, "chat" | "chatSearchFooter" | "chatSelectionBar">;
+  media: Record<"coarsePointerMq" | "anyFinePointerMq", Pick<MediaQueryList, "matches">>;
+  mediaActions: MediaClickActions;
+  deferredActions: {
+    handleChatClick: (action: DeferredChatAction, element: HTMLElement) => void;
+    handleSelectionBarClick: (action: SelectionBarAction) => void;
+  };
+  navigation: Record<"openUserPage" | "openGroupPage" | "openBoardPage", (id: string) => void> & {
+    openRightPanel: (chat: ChatTarget) => void;
+    closeRightPanel: () => void;
+  };
+  requestMoreHistory: () => void;
+  retryHistory: (chat: ChatTarget) => void;
+}
+
+const PAGE_OPENERS = { dm: "openUserPage", group: "openGroupPage", board: "openBoardPage" } as const;
+
+/** The chat draws controls without handlers; this decides what a click on any of them means. */
+export function createChatClickFeature(options: ChatClickOptions) {
+  const { store, layout, media, clickGuard, selection, deferredActions, navigation } = options;
+
+  function withOpenChat(act: (chat: ChatTarget) => void): void {
+    const chat = getSelectedTarget(store.get());
+    if (chat) act(chat);
+  }
+
+  function openProfile(chat: ChatTarget): void {
+    if (isMobileLikeUi()) navigation[PAGE_OPENERS[chat.kind]](chat.id);
+    else if (isRightPanelOnSelectedChat(store.get())) navigation.closeRightPanel();
+    else navigation.openRightPanel(chat);
+  }
+
+  const directActions: Record<string, ActionHandler> = {
+    "user-open": ({ dataset }) => asText(dataset.userId) && navigation.openUserPage(asText(dataset.userId)),
+    "chat-profile-open": () => withOpenChat(openProfile),
+    "chat-history-more": () => options.requestMoreHistory(),
+    "chat-history-retry": () => withOpenChat(options.retryHistory),
+    "chat-selection-cancel": () => selection.clearChatSelection(),
+  };
+
+  function routeAction(event: MouseEvent): void {
+    // The search's date field lies inside a row that has an action; cancelling its click would keep the picker shut.
+    const control = closestToTarget(event, "[data-action], input, label");
+    if (!control?.dataset.action) return;
+    const direct = directActions[control.dataset.action];
+    const deferred = asOneOf(control.dataset.action, DEFERRED_CHAT_ACTIONS);
+    if (direct) {
+      event.preventDefault();
+      direct(control);
+    } else if (deferred) {
+      stopEvent(event);
+      deferredActions.handleChatClick(deferred, control);
+    }
+  }
+
+  function onClick(event: MouseEvent): void {
+    if (clickGuard.isChatClickSuppressed() && closestToTarget(event, MESSAGE_LINE)) stopEvent(event);
+    else if (!claimMediaClick(event, options.mediaActions) && !claimSelectionClick(event, options)) routeAction(event);
+  }
+
+  function onSelectionBarClick(event: MouseEvent): void {
+    const name = closestToTarget(event, "button[data-action]:not(:disabled)")?.dataset.action;
+    const action = asOneOf(name, SELECTION_BAR_ACTIONS);
+    if (action) {
+      stopEvent(event);
+      deferredActions.handleSelectionBarClick(action);
+    } else if (name) {
+      routeAction(event);
+    }
+  }
+
+  function replyOnDoubleClick(event: MouseEvent): void {
+    const touchOnly = media.coarsePointerMq.matches && !media.anyFinePointerMq.matches;
+    if (touchOnly || clickGuard.isChatClickSuppressed() || closestToTarget(event, CONTROLS)) return;
+    const clicked = findMessageAt(store.get(), event);
+    if (clicked && startReply(options, clicked)) event.preventDefault();
+  }
+
+  function install(): void {
+    // The search footer stands below the chat's element, not inside it.
+    for (const region of [layout.chat, layout.chatSearchFooter]) {
+      region.addEventListener("click", onClick);
+      installChatSearchFields(region, options);
+    }
+    layout.chat.addEventListener("dblclick", replyOnDoubleClick);
+    layout.chatSelectionBar.addEventListener("click", onSelectionBarClick);
+  }
+
+  return { install };
+}

@@ -1,0 +1,59 @@
+import { requireConnectedAndAuthed, requireSent } from "../../core/guards";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { serverMessageId } from "../../core/model/message";
+import { asText } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { findMessageAt } from "../gestures/message-target";
+
+interface ReactionTarget {
+  key: string;
+  msgId: number;
+}
+
+export interface ReactionActionOptions {
+  store: Store;
+  send: Send;
+  closeModal: () => void;
+  openEmojiPopoverForReaction: (target: ReactionTarget) => void;
+}
+
+/** The reaction buttons under a message, and those of the reactions dialog. */
+export function createReactionActions({ store, send, closeModal, openEmojiPopoverForReaction }: ReactionActionOptions) {
+  function targetOfLine(element: HTMLElement): ReactionTarget | null {
+    const clicked = findMessageAt(store.get(), { target: element });
+    const msgId = clicked && serverMessageId(clicked.message);
+    return clicked && msgId ? { key: clicked.key, msgId } : null;
+  }
+
+  function targetOfDialog(): ReactionTarget | null {
+    const { modal } = store.get();
+    return modal?.kind === "reactions" ? { key: modal.chatKey, msgId: modal.msgId } : null;
+  }
+
+  /** The user's own reaction, chosen again, is taken back. */
+  function toggleReaction(target: ReactionTarget | null, button: HTMLElement): void {
+    const emoji = asText(button.dataset.emoji);
+    if (!target || !requireConnectedAndAuthed(store) || !emoji) return;
+    const mine = store.get().conversations[target.key]?.find(({ id }) => id === target.msgId)?.reactions?.mine;
+    requireSent(store, send, { type: "reaction_set", id: target.msgId, emoji: emoji === mine ? null : emoji });
+  }
+
+  return {
+    "msg-react": (button: HTMLElement) => toggleReaction(targetOfLine(button), button),
+    "modal-react-set": (button: HTMLElement) => toggleReaction(targetOfDialog(), button),
+    "msg-react-add"(button: HTMLElement): void {
+      const target = targetOfLine(button);
+      if (requireConnectedAndAuthed(store) && target) openEmojiPopoverForReaction(target);
+    },
+    "modal-react-picker"(): void {
+      const target = targetOfDialog();
+      if (!target || !requireConnectedAndAuthed(store)) return;
+      closeModal();
+      openEmojiPopoverForReaction(target);
+    },
+    "msg-react-more"(button: HTMLElement): void {
+      const target = targetOfLine(button);
+      if (target) store.set({ modal: { kind: "reactions", chatKey: target.key, msgId: target.msgId } });
+    },
+  };
+}

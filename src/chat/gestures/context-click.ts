@@ -1,0 +1,46 @@
+import { isContextClick, isTouchContextMenu } from "../../core/dom/gestures/context-click";
+import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { stopEvent } from "../../core/dom/stop-event";
+import type { MessageGestureOptions } from "./gesture-options";
+import { findMessageAt } from "./message-target";
+
+const MAX_SELECTED_TEXT_LENGTH = 2000;
+
+/** Empty when the highlight reaches beyond the line. */
+function highlightedTextIn(line: Element): string {
+  const selection = document.getSelection();
+  if (!selection || !line.contains(selection.anchorNode) || !line.contains(selection.focusNode)) return "";
+  const text = selection.toString().trim();
+  return text.length > MAX_SELECTED_TEXT_LENGTH ? `${text.slice(0, MAX_SELECTED_TEXT_LENGTH)}…` : text;
+}
+
+/** A right click on a message opens its menu. */
+export function createMessageContextClickFeature(options: MessageGestureOptions) {
+  const { store, layout, coarsePointerMq, setMsgContextSelection, openContextMenu } = options;
+
+  /** Left alone, the press would move the focus and drop the highlight that the menu is about to copy. */
+  function keepHighlight(event: MouseEvent): void {
+    if (isContextClick(event) && findMessageAt(store.get(), event)) event.preventDefault();
+  }
+
+  function onContextMenu(event: MouseEvent): void {
+    if (isTouchContextMenu(event, coarsePointerMq)) {
+      stopEvent(event);
+      return;
+    }
+    const clicked = findMessageAt(store.get(), event);
+    if (!clicked) return;
+    const text = highlightedTextIn(clicked.element);
+    setMsgContextSelection(text ? { key: clicked.key, idx: clicked.index, text } : null);
+    event.preventDefault();
+    openContextMenu({ kind: "message", id: String(clicked.index) }, event.clientX, event.clientY);
+  }
+
+  return createListenerSet((signal) => {
+    const { chat } = layout;
+    const capturing = { capture: true, signal };
+    chat.addEventListener("pointerdown", (event) => event.pointerType === "mouse" && keepHighlight(event), capturing);
+    chat.addEventListener("mousedown", keepHighlight, capturing);
+    chat.addEventListener("contextmenu", onContextMenu, { signal });
+  });
+}

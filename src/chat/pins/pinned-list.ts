@@ -1,0 +1,48 @@
+import { UNNAMED_FILE } from "../../core/format/files/file-name";
+import { formatDisplayLabel } from "../../core/format/labels";
+import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
+import { formatTimeHm } from "../../core/format/time-of-day";
+import type { AppState } from "../../core/model/app-state";
+import type { ContextMenuItem, ContextMenuPayload } from "../../core/model/dialogs/context-menu";
+
+const MAX_LABEL_LENGTH = 90;
+const CUT_LABEL_LENGTH = 87;
+const MENU_GAP_PX = 6;
+
+const UNPIN_ALL: readonly ContextMenuItem[] = [
+  { id: "sep-unpin-all", label: "", separator: true },
+  { id: "pinned_unpin_all", label: "Открепить все", icon: "🗑\uFE0F", danger: true },
+];
+
+function senderOf({ selfId, profiles }: AppState, from: string): string {
+  return from === selfId ? "Вы" : formatDisplayLabel(profiles[from]?.display_name, profiles[from]?.handle, from);
+}
+
+function describePinnedListItem(state: AppState, key: string, msgId: number) {
+  const numbered = `Сообщение #${msgId}`;
+  const message = state.conversations[key]?.find(({ id }) => id === msgId);
+  if (!message) return { label: numbered, subLabel: "Не загружено" };
+  const { text, attachment, from, ts } = message;
+  const file = attachment?.kind === "file" && `Файл: ${attachment.name || UNNAMED_FILE}`;
+  const label = captionFromText(collapseWhitespace(text)) || file || numbered;
+  return {
+    label: label.length > MAX_LABEL_LENGTH ? `${label.slice(0, CUT_LABEL_LENGTH)}…` : label,
+    subLabel: senderOf(state, from),
+    meta: formatTimeHm(ts),
+  };
+}
+
+/** The chat's pins as a menu under `button`; null without pins. */
+export function buildPinnedListMenu(state: AppState, key: string, button: Element): ContextMenuPayload | null {
+  const ids = state.pinnedMessages[key] ?? [];
+  if (ids.length === 0) return null;
+  const { left, width, bottom } = button.getBoundingClientRect();
+  const items = ids.map((id) => ({ id: `pinned_jump:${id}`, icon: "📌", ...describePinnedListItem(state, key, id) }));
+  return {
+    x: Math.round(left + width / 2),
+    y: Math.round(bottom + MENU_GAP_PX),
+    title: ids.length > 1 ? `Закреплённые (${ids.length})` : "Закреплённое",
+    target: { kind: "pinned_messages", id: key },
+    items: ids.length > 1 ? [...items, ...UNPIN_ALL] : items,
+  };
+}

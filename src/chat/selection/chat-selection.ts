@@ -1,0 +1,57 @@
+import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import type { Store } from "../../core/store";
+import { type HeldMessage, locateHeldMessage } from "./held-message";
+import { getSelectedKeys, selectableKeys, withSelectedKeys } from "./selectable";
+
+/** Which messages are selected, and the anchor from which a shift-click extends the selection. */
+export function createChatSelectionFeature({ store }: { store: Store }) {
+  let anchor: HeldMessage | null = null;
+
+  function keysInRange(key: string, a: number, b: number): string[] {
+    const lines = store.get().conversations[key] ?? [];
+    return selectableKeys(lines.slice(Math.max(0, Math.min(a, b)), Math.max(0, a + 1, b + 1)));
+  }
+
+  function setChatSelectionRangeValue(key: string, a: number, b: number, value: boolean): void {
+    store.set((state) => withSelectedKeys(state, key, keysInRange(key, a, b), value));
+  }
+
+  /** Completes a range that is not wholly selected, and deselects one that is. */
+  function toggleChatSelectionRange(key: string, a: number, b: number): void {
+    const selected = getSelectedKeys(store.get(), key);
+    const isWhole = keysInRange(key, a, b).every((messageKey) => selected.includes(messageKey));
+    setChatSelectionRangeValue(key, a, b, !isWhole);
+  }
+
+  /** Takes any message: a scheduled one is selected in order to be sent at once. */
+  function toggleChatSelection(key: string, message: ChatMessage): void {
+    const messageKey = messageSelectionKey(message);
+    if (!messageKey) return;
+    store.set((state) => withSelectedKeys(state, key, [messageKey], !getSelectedKeys(state, key).includes(messageKey)));
+  }
+
+  function clearChatSelection(): void {
+    anchor = null;
+    store.set({ chatSelection: null });
+  }
+
+  function setChatSelectionAnchorIdx(index: number): void {
+    const key = selectedConversationKey(store.get());
+    const message = store.get().conversations[key]?.[index];
+    anchor = message ? { key, message } : null;
+  }
+
+  return {
+    toggleChatSelection,
+    toggleChatSelectionRange,
+    clearChatSelection,
+    addChatSelectionRange: (key: string, a: number, b: number) => setChatSelectionRangeValue(key, a, b, true),
+    setChatSelectionValueAtIdx: (key: string, index: number, value: boolean) =>
+      setChatSelectionRangeValue(key, index, index, value),
+    setChatSelectionAnchorIdx,
+    getChatSelectionAnchorIdx: () => locateHeldMessage(store.get(), anchor)?.index ?? null,
+  };
+}
+
+export type ChatSelectionFeature = ReturnType<typeof createChatSelectionFeature>;

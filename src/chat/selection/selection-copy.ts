@@ -1,0 +1,40 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import { captionFromText } from "../../core/format/message-preview";
+import type { ChatMessage } from "../../core/model/message";
+import type { Store } from "../../core/store";
+import { resolveChatSelection } from "./selectable";
+
+interface SelectionCopyOptions {
+  store: Store;
+  showToast: ShowToast;
+  copyText: (text: string) => Promise<boolean>;
+  beginDownload: (fileId: string) => void;
+}
+
+function copiedTextOf({ text, attachment }: ChatMessage): string {
+  return captionFromText(text) || (attachment?.kind === "file" ? attachment.name.trim() : "");
+}
+
+export function createChatSelectionCopyFeature({ store, showToast, copyText, beginDownload }: SelectionCopyOptions) {
+  async function handleChatSelectionCopy(): Promise<void> {
+    const selection = resolveChatSelection(store.get());
+    if (!selection) return;
+    const text = selection.messages.map(copiedTextOf).filter(Boolean).join("\n\n");
+    if (!text) showToast("Нечего копировать", { kind: "warn" });
+    else if (await copyText(text)) showToast("Скопировано", { kind: "success" });
+    else showToast("Не удалось скопировать", { kind: "error" });
+  }
+
+  function handleChatSelectionDownload(): void {
+    const selection = resolveChatSelection(store.get());
+    if (!selection) return;
+    const fileIds = new Set(
+      selection.messages.flatMap(({ attachment }) => (attachment?.kind === "file" && attachment.fileId) || []),
+    );
+    const notice = fileIds.size > 0 ? `Скачиваем файлов: ${fileIds.size}` : "В выбранных сообщениях нет файлов";
+    showToast(notice, { kind: "info" });
+    for (const fileId of fileIds) beginDownload(fileId);
+  }
+
+  return { handleChatSelectionCopy, handleChatSelectionDownload };
+}

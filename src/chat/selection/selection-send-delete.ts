@@ -1,0 +1,69 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
+import type { AppState } from "../../core/model/app-state";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
+import { savePinnedMessagesForUser, withoutPinnedIds } from "../../persistence/stores/pinned-messages";
+import { getSelectedLines, type ResolvedChatSelection, resolveChatSelection, withSelectedKeys } from "./selectable";
+
+interface SelectionSendDeleteOptions {
+  store: Store;
+  send: Send;
+  showToast: ShowToast;
+  sendNow: (chatKey: string, localIds: readonly string[]) => void;
+}
+
+function isHeldBack({ kind, localId, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
+  return kind === "out" && Boolean(localId) && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
+}
+
+function withoutSelected(state: AppState, { key, messages, ids }: ResolvedChatSelection): AppState {
+  const removed = new Set(messages);
+  const lines = (state.conversations[key] ?? []).filter((line) => !removed.has(line));
+  const conversations = { ...state.conversations, [key]: lines };
+  return withoutPinnedIds({ ...state, conversations, chatSelection: null }, key, new Set(ids));
+}
+
+export function createChatSelectionSendDeleteFeature({ store, send, showToast, sendNow }: SelectionSendDeleteOptions) {
+  function handleChatSelectionSendNow(): void {
+    const { key, lines } = getSelectedLines(store.get());
+    if (lines.length === 0 || !requireSignedIn(store)) return;
+    const waiting = lines.filter(isHeldBack);
+    if (waiting.length === 0) {
+      showToast("Нет запланированных сообщений в выборе", { kind: "info" });
+      return;
+    }
+    // The server's answer gives these lines new keys; the old ones would stay behind in the selection's count.
+    const messageKeys = waiting.flatMap((line) => messageSelectionKey(line) ?? []);
+    const localIds = waiting.flatMap(({ localId }) => localId ?? []);
+    store.set((state) => withSelectedKeys(state, key, messageKeys, false));
+    sendNow(key, localIds);
+    showToast(`Отправляем сейчас: ${waiting.length}`, { kind: "info" });
+  }
+
+  function deleteOnServer(messages: readonly ChatMessage[]): boolean {
+    const ids = messages.flatMap((message) => serverMessageId(message) ?? []);
+    return ids.every((id) => requireOnline(store) && requireSent(store, send, { type: "message_delete", id }));
+  }
+
+  /** Own messages go for everybody, the others only from this list. */
+  function handleChatSelectionDelete(): void {
+    const before = store.get();
+    const { selfId } = before;
+    const selection = resolveChatSelection(before);
+    if (
+      !selection ||
+      !deleteOnServer(selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId))
+    ) {
+      return;
+    }
+    store.set((state) => withoutSelected(state, selection));
+    const { pinnedMessages } = store.get();
+    if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
+  }
+
+  return { handleChatSelectionSendNow, handleChatSelectionDelete };
+}
