@@ -24,15 +24,7 @@ export function createChatSurfaceDeferredLoader({ store, send, showToast, featur
         handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
         sendNow: features.outboxFeature.sendNow,
         openEmojiPopoverForReaction: unwired("emojiPopoverFeature.openForReaction"),
-        chatSearch: {
-          openChatSearch: unwired("chatSearchUiFeature (in place of this whole record)"),
-          closeChatSearch: unwired("chatSearchUiFeature"),
-          stepChatSearch: unwired("chatSearchUiFeature"),
-          setChatSearchDate: unwired("chatSearchUiFeature"),
-          setChatSearchFilter: unwired("chatSearchUiFeature"),
-          toggleChatSearchResults: unwired("chatSearchUiFeature"),
-          handleSearchResultClick: unwired("chatSearchUiFeature"),
-        },
+        chatSearch: features.chatSearchUiFeature,
       }),
     { onError: (error) => recoverFromLazyImportError(error, "chat_surface_deferred") },
   );

@@ -3,7 +3,6 @@ import { createChatClickGuard } from "../../chat/gestures/click-guard";
 import { createChatSelectionFeature } from "../../chat/selection/chat-selection";
 import type { AppContext } from "../app-context";
 import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "../loaders/chat-action-sets";
-import { unwired } from "../unwired";
 
 /** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
 export function wireChatActions(app: AppContext): void {
@@ -22,11 +21,6 @@ export function wireChatActions(app: AppContext): void {
     retryHistory: features.historyFeature.forceRetrySelected,
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
     markUserInput: app.markUserActivity,
-    chatSearch: {
-      setChatSearchQuery: unwired("chatSearchUiFeature (in place of this whole record)"),
-      setChatSearchDate: unwired("chatSearchUiFeature"),
-      stepChatSearch: unwired("chatSearchUiFeature"),
-      closeChatSearch: unwired("chatSearchUiFeature"),
-    },
+    chatSearch: features.chatSearchUiFeature,
   }).install();
 }

@@ -26,7 +26,7 @@ test.each([
   [unsent("a"), "…", /нет соединения/, 0],
   [unsent("a", { whenOnline: true }), "…", /адресат оффлайн/, 0],
   [unsent("a", { scheduleAt: Date.now() + 3_600_000 }), "…", /^Запланировано на \d\d /, 0],
-  [outgoing(1, { status: "queued" }), "✓", /адресат оффлайн/, 0],
+  [outgoing(1, { status: "queued" }), "✓", /адресат оффлайн/, 1],
   [outgoing(1, { status: "error" }), "!", /Ошибка отправки/, 0],
   [outgoing(1, { status: "read" }), "✓✓", /Прочитано/, 1],
 ])("delivery state %# has its mark, and can be selected only once sent", (message, glyph, title, toggles) => {

@@ -63,5 +63,5 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
     else void seek(key, msgId);
   }
 
-  return { jumpToPinnedMessage, jumpToMessageIndex };
+  return { jumpToPinnedMessage };
 }
