@@ -47,6 +47,7 @@ export function createSendLedger() {
 
   return {
     record: ({ localId, chatKey }: SendTag, newestId: number) => void unanswered.push({ localId, chatKey, newestId }),
+    oldest,
     takeAccepted,
     takeRefused: (chatKey?: string) => take(oldest(chatKey), { id: null, status: "error" }),
     abandon,

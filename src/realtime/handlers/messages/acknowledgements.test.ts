@@ -35,10 +35,13 @@ test("answers go to messages in the order of writing, past waiting lines and oth
   expect([marks(), left()]).toEqual([["null queued", "10 queued", "12 sent"], ["scheduled"]]);
 });
 
-test("a late report about an earlier message answers nothing else", () => {
-  const { receive, marks, left } = waiting([outgoing(5, { status: "queued" }), unsent("a")], ["a"]);
-  receive(delivered(5));
-  expect([marks(), left()]).toEqual([["5 sent", "null queued"], ["a"]]);
+test.each([
+  ["that is not in memory", 4, "6 queued"],
+  ["that was loaded after the last one was written", 6, "6 sent"],
+])("a late report about a message %s answers nothing else", (_, id, mark) => {
+  const { receive, marks, left } = waiting([outgoing(6, { status: "queued" }), unsent("a")], ["a"]);
+  receive(delivered(id));
+  expect([marks(), left()]).toEqual([[mark, "null queued"], ["a"]]);
 });
 
 test("the entry is settled although its line is gone", () => {

@@ -5,7 +5,13 @@ import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asNumber, asText } from "../../../core/readers";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
-import { settleAccepted, settleRefused, updateOwnLines, withMark } from "../../../persistence/outbox/outbox-lines";
+import {
+  findLine,
+  settleAccepted,
+  settleRefused,
+  updateOwnLines,
+  withMark,
+} from "../../../persistence/outbox/outbox-lines";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
 /** The codes with which the server refuses a message. Any other code answers some other request. */
@@ -81,12 +87,22 @@ function markLines(state: AppState, key: string, matches: (line: ChatMessage) =>
 /** The server has stored a message, or says once more how far an earlier one has got. */
 function accept({ state, patch, sendLedger }: FrameContext, key: string, id: number | null, status: MessageStatus) {
   const holder = id === null ? undefined : state.conversations[key]?.findLast((line) => line.id === id);
-  const localId = sendLedger.takeAccepted(key, id, status)?.localId ?? holder?.localId;
+  const answered = isAnotherMessage(state, holder, sendLedger.oldest(key))
+    ? undefined
+    : sendLedger.takeAccepted(key, id, status);
+  const localId = answered?.localId ?? holder?.localId;
   if (!state.selfId) return;
   patch((current) => {
     const settled = localId ? settleAccepted(current, { chatKey: key, localId }, { id, status }) : current;
     return holder ? markLines(settled, key, (line) => line.id === id, status) : settled;
   });
+}
+
+/** Whether the line that holds the reported id is plainly not the message that is next to be answered. */
+function isAnotherMessage(state: AppState, holder: ChatMessage | undefined, next: SendTag | undefined): boolean {
+  if (!holder || !next) return false;
+  if (holder.localId) return holder.localId !== next.localId;
+  return holder.text !== (findLine(state, next) ?? holder).text;
 }
 
 function refuse(state: AppState, refused: SendTag | undefined): AppState {
