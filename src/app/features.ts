@@ -47,6 +47,7 @@ import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
+import type { EmojiPopoverLoader } from "./loaders/emoji-popover";
 import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
 import type { PwaFeaturesLoader } from "./loaders/pwa-features";
@@ -93,6 +94,7 @@ export interface Features {
   pinnedMessagesUiActions: PinnedMessagesUiActions;
   chatSearchUiFeature: ChatSearchUiFeature;
   chatSearchSyncFeature: ChatSearchSyncFeature;
+  emojiPopoverFeature: EmojiPopoverLoader;
   chatSelectionFeature: ChatSelectionFeature;
   chatClickGuard: ChatClickGuard;
   chatSurfaceActions: ChatSurfaceDeferredActions;

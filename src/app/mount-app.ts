@@ -12,6 +12,7 @@ import { wireChatSearch } from "./wiring/chat-search";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
 import { wireDialogs } from "./wiring/dialogs";
+import { wireEmoji } from "./wiring/emoji";
 import { wireFiles } from "./wiring/files";
 import { wireHistory } from "./wiring/history";
 import { wireInstalledApp } from "./wiring/installed-app";
@@ -40,6 +41,7 @@ export function mountApp(root: HTMLElement): void {
   wireSidebar(app);
   wireNavigation(app);
   wireComposer(app);
+  wireEmoji(app);
   wireDialogs(app);
   wireRooms(app);
   wireBoardEditor(app);

@@ -23,7 +23,7 @@ export function createChatSurfaceDeferredLoader({ store, send, showToast, featur
         beginFileDownload: features.fileDownloadActions.beginDownload,
         handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
         sendNow: features.outboxFeature.sendNow,
-        openEmojiPopoverForReaction: unwired("emojiPopoverFeature.openForReaction"),
+        openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
         chatSearch: features.chatSearchUiFeature,
       }),
     { onError: (error) => recoverFromLazyImportError(error, "chat_surface_deferred") },

@@ -33,10 +33,14 @@ export function createChatSearchUiLoader(options: ChatSearchUiOptions): ChatSear
     feature.preload();
   }
 
-  const focusChatSearch = (select = false) => run((search) => search.focusChatSearch(select));
+  /** Text typed during the load is not selected, or the next key would wipe it. */
+  function focusWhenLoaded(): void {
+    const { chatSearchQuery } = store.get();
+    run((search) => search.focusChatSearch(store.get().chatSearchQuery === chatSearchQuery));
+  }
 
   return {
-    focusChatSearch,
+    focusChatSearch: (select) => run((search) => search.focusChatSearch(select)),
     closeChatSearch: panel.closeChatSearch,
     toggleChatSearchResults: panel.toggleChatSearchResults,
     stepChatSearch: (step) => run((search) => search.stepChatSearch(step)),
@@ -44,7 +48,7 @@ export function createChatSearchUiLoader(options: ChatSearchUiOptions): ChatSear
     openChatSearch() {
       const search = feature.peek();
       if (search) search.openChatSearch();
-      else if (panel.showChatSearch()) focusChatSearch(true);
+      else if (panel.showChatSearch()) focusWhenLoaded();
     },
 
     setChatSearchQuery: (query) =>

@@ -11,7 +11,6 @@ import { createSendButtonMenuFeature } from "../../features/composer/send/send-b
 import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** The composer: its text, its keys and buttons, and the other ways of sending what it holds. */
 export function wireComposer(app: AppContext): void {
@@ -92,8 +91,8 @@ function wireControls({ store, layout, features }: AppContext): void {
     cancelEditing,
     clearComposerHelper,
 
-    isEmojiPopoverOpen: unwired("emojiPopoverFeature.isOpen", false),
-    closeEmojiPopover: unwired("emojiPopoverFeature.close"),
+    isEmojiPopoverOpen: features.emojiPopoverFeature.isOpen,
+    closeEmojiPopover: features.emojiPopoverFeature.close,
   }).bind();
 
   const sendButtonMenu = createSendButtonMenuFeature({

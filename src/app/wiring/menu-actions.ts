@@ -1,7 +1,6 @@
 import { copyText } from "../../core/platform/clipboard";
 import { createContextMenuActionsFeature } from "../../features/menus/actions/context-menu-actions";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Loaded with the first menu. Hands the menu items the features that do their work. */
 export function wireMenuActions({ store, send, showToast, features }: AppContext) {
@@ -37,9 +36,9 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     setChatSelectionAnchorIdx: features.chatSelectionFeature.setChatSelectionAnchorIdx,
     jumpToPinnedMessage: features.chatSurfaceActions.jumpToPinnedMessage,
 
-    openChatSearch: unwired("chatSearchUiFeature.openChatSearch"),
-    setChatSearchQuery: unwired("chatSearchUiFeature.setChatSearchQuery"),
-    openEmojiPopoverForReaction: unwired("emojiPopoverFeature.openForReaction"),
+    openChatSearch: features.chatSearchUiFeature.openChatSearch,
+    setChatSearchQuery: features.chatSearchUiFeature.setChatSearchQuery,
+    openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
 
     ensureVirtualHistoryIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
     jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,

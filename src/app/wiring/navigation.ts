@@ -32,7 +32,7 @@ function wirePagesAndChats(app: AppContext): void {
     store,
     closeMobileSidebar,
     openNarrowSidebar: () => setDrawerOpen(app, true),
-    closeEmojiPopover: unwired("emojiPopoverFeature.close"),
+    closeEmojiPopover: features.emojiPopoverFeature.close,
   };
 
   const { setPage, installFooterNav } = provide(

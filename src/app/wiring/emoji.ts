@@ -1,0 +1,9 @@
+import type { AppContext } from "../app-context";
+import { createEmojiPopoverLoader } from "../loaders/emoji-popover";
+
+export function wireEmoji({ store, layout, features, provide, send }: AppContext): void {
+  const { inputWrap, input, emojiBtn: emojiButton } = layout;
+  const { applyComposerInput } = features.composerInput;
+  const popover = createEmojiPopoverLoader({ store, inputWrap, input, emojiButton, send, applyComposerInput });
+  provide("emojiPopoverFeature", popover).installEventListeners();
+}

@@ -1,0 +1,96 @@
+import { focusElement } from "../../core/dom/focus";
+import { insertTextAtSelection } from "../../core/format/text-insertion";
+import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
+import type { Send } from "../../core/model/frames/gateway-message";
+import type { Store } from "../../core/store";
+import { createEmojiPicker } from "./emoji-picker";
+import { rememberEmoji } from "./emoji-recents";
+
+export interface ReactionTarget {
+  key: string;
+  /** The message's server id. */
+  msgId: number;
+}
+
+export interface EmojiPopoverOptions {
+  store: Store;
+  inputWrap: HTMLElement;
+  input: HTMLTextAreaElement;
+  emojiButton: HTMLElement;
+  send: Send;
+  /** Replaces the composer's text as if the user had typed it. */
+  applyComposerInput: (text: string) => void;
+}
+
+/** The emoji picker above the composer: a pick is typed into the composer, or becomes a reaction to a message. */
+export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
+  const { store, inputWrap, input, emojiButton, send, applyComposerInput } = options;
+  const picker = createEmojiPicker({ onPick: pick, onClose: close });
+  let openedFor: ReactionTarget | "composer" | null = null;
+
+  function show(purpose: ReactionTarget | "composer"): void {
+    openedFor = purpose;
+    emojiButton.classList.add("btn-active");
+    picker.show();
+  }
+
+  function close(): void {
+    if (!openedFor) return;
+    openedFor = null;
+    emojiButton.classList.remove("btn-active");
+    picker.hide();
+  }
+
+  function insertIntoComposer(emoji: string): void {
+    if (input.disabled) return;
+    const { value, selectionStart, selectionEnd } = input;
+    const edit = insertTextAtSelection({ value, selectionStart, selectionEnd, insertText: emoji });
+    applyComposerInput(edit.value);
+    input.setSelectionRange(edit.caret, edit.caret);
+    focusElement(input);
+    rememberEmoji(emoji);
+    picker.refresh();
+  }
+
+  /** Picking the reaction that is the user's already takes it back. */
+  function sendReaction({ key, msgId }: ReactionTarget, picked: string): void {
+    const message = store.get().conversations[key]?.findLast(({ id }) => id === msgId);
+    if (!message) return;
+    const emoji = message.reactions?.mine === picked ? null : picked;
+    if (requireSent(store, send, { type: "reaction_set", id: msgId, emoji })) rememberEmoji(picked);
+  }
+
+  function react(target: ReactionTarget, emoji: string): void {
+    if (requireConnected(store)) {
+      // The picker stays, so the pick can be repeated after signing in.
+      if (!requireSignedIn(store)) return;
+      sendReaction(target, emoji);
+    }
+    close();
+  }
+
+  function pick(emoji: string): void {
+    if (openedFor === "composer") insertIntoComposer(emoji);
+    else if (openedFor) react(openedFor, emoji);
+  }
+
+  /** The button is left to its own click, which would otherwise reopen what its press had closed. */
+  function closeOnOutsidePress(event: PointerEvent): void {
+    const path = event.composedPath();
+    if (!path.includes(picker.element) && !path.includes(emojiButton)) close();
+  }
+
+  (inputWrap.querySelector(".composer-field") ?? inputWrap).append(picker.element);
+  document.addEventListener("pointerdown", closeOnOutsidePress, { capture: true });
+
+  return {
+    open(): void {
+      if (!input.disabled) show("composer");
+    },
+    openForReaction: (target: ReactionTarget) => show(target),
+    close,
+    isOpen: () => openedFor !== null,
+  };
+}
+
+export type EmojiPopoverFeature = ReturnType<typeof createEmojiPopoverFeature>;
