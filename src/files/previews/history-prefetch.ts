@@ -2,6 +2,8 @@ import { detectFileKind } from "../../core/format/files/file-kind";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asList, asRecord, asText } from "../../core/readers";
+import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { listOwnCacheIds } from "../transfers/cached-copy";
 import { normalizeFileAttachment } from "../../realtime/handlers/messages/wire-message";
 import { findTransfer, toFileMeta } from "../transfers/known-file";
 import { canBackgroundPrefetch } from "../transfers/requests/prefetch-gate";
@@ -18,12 +20,15 @@ export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPre
   const state = store.get();
   if (result.preview || !canBackgroundPrefetch(state, deviceCaps, { requireLeader: true })) return;
 
+  const cached = listOwnCacheIds(state);
+
   function missingFileOf(row: unknown): string | [] {
     const file = normalizeFileAttachment(asRecord(row).attachment);
-    if (!file?.fileId || findTransfer(state, file.fileId)?.url) return [];
+    if (!file?.fileId || cached.has(file.fileId) || findTransfer(state, file.fileId)?.url) return [];
     const kind = detectFileKind(file.name, file.mime);
     if (kind !== "image" && kind !== "video") return [];
-    return !state.fileThumbs[file.fileId] || policy.allowFullAutoDownload(toFileMeta(file), kind) ? file.fileId : [];
+    const hasThumb = state.fileThumbs[file.fileId] !== undefined || cached.has(thumbCacheId(file.fileId));
+    return !hasThumb || policy.allowFullAutoDownload(toFileMeta(file), kind) ? file.fileId : [];
   }
 
   const room = asText(result.room);

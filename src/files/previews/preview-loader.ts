@@ -1,10 +1,10 @@
 import type { MediaKind } from "../../core/format/files/file-kind";
-import type { AppState } from "../../core/model/app-state";
 import type { FileMeta } from "../../core/model/files";
 import type { DeviceCaps } from "../../core/platform/device/device-caps";
 import type { Store } from "../../core/store";
 import type { FileLimits } from "../file-limits";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
+import { listOwnCacheIds } from "../transfers/cached-copy";
 import { findTransfer } from "../transfers/known-file";
 import type { FileGetQueue } from "../transfers/requests/file-get-queue";
 import type { FilePriority } from "../transfers/requests/prefetch-gate";
@@ -51,9 +51,12 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
 
   const needsWholeFile = (file: MediaFile) => file.kind === "audio" || shouldRestorePreview(file);
 
-  function isServed(state: AppState, candidate: PreviewCandidate): boolean {
-    if (findTransfer(state, candidate.fileId)?.url) return true;
-    return !needsWholeFile(candidate) && state.fileThumbs[candidate.fileId] !== undefined;
+  function needsRequest(candidate: PreviewCandidate, cached: ReadonlySet<string>): boolean {
+    const { fileId } = candidate;
+    if (failuresOf(fileId) >= MAX_DECODE_FAILURES || findTransfer(store.get(), fileId)?.url) return false;
+    if (!needsWholeFile(candidate)) return !store.get().fileThumbs[fileId];
+    // A cached file that did not fit into this batch is restored by a later pass.
+    return failuresOf(fileId) > 0 || !cached.has(fileId);
   }
 
   async function restoreFromCache(candidates: readonly PreviewCandidate[]): Promise<void> {
@@ -77,10 +80,10 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     restoring = restoring.then(turn, turn);
     await restoring;
     if (store.get().selfId !== selfId) return;
+    const cached = listOwnCacheIds(store.get());
     for (const candidate of candidates) {
       const { fileId } = candidate;
-      if (failuresOf(fileId) >= MAX_DECODE_FAILURES || isServed(store.get(), candidate) || !mayRequest(candidate))
-        continue;
+      if (!needsRequest(candidate, cached) || !mayRequest(candidate)) continue;
       const retryMs = failuresOf(fileId) > 0 ? BROKEN_PREVIEW_RETRY_MS : PREVIEW_RETRY_MS;
       if (requests.claim(fileId, retryMs)) options.enqueueFileGet(fileId, { priority, silent: true });
     }

@@ -3,6 +3,7 @@ import type { FileMeta, FileTransfer } from "../../core/model/files";
 import { createObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { type CachedFileBlob, getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
+import { loadFileBlobIndex } from "../../persistence/file-cache/blob-index";
 import { applyFileTransfersLocal } from "../../persistence/stores/delivery-state";
 import { type FileOrigin, findTransfer, resolveFileOrigin, toFileMeta } from "./known-file";
 import { withCachedCopy, withoutFileOffer } from "./transfer-state";
@@ -13,6 +14,11 @@ export interface CachedCopy {
   url: string;
   meta: FileMeta;
   origin?: FileOrigin;
+}
+
+/** What the device cache lists for the signed-in user, without touching any bytes. */
+export function listOwnCacheIds({ selfId }: AppState): Set<string> {
+  return new Set(selfId ? loadFileBlobIndex(selfId).map(({ fileId }) => fileId) : []);
 }
 
 /** Null on a miss, and when the user has changed during the read. */

@@ -1,0 +1,34 @@
+import { createHash } from "node:crypto";
+import { expect, type Locator, type Page } from "@playwright/test";
+
+export const MIB = 1024 * 1024;
+
+export function sha256(bytes: Buffer): string {
+  return createHash("sha256").update(bytes).digest("hex");
+}
+
+export function fileRow(page: Page, name: string): Locator {
+  return page.locator(".file-row").filter({ hasText: name });
+}
+
+/** Shares a file into the open chat, as the service worker does for the system's share sheet. */
+export async function shareFile(page: Page, name: string, type: string, bytes: Buffer): Promise<void> {
+  await page.evaluate(
+    ({ name, type, base64 }) => {
+      const file = new File([Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))], name, { type });
+      window.dispatchEvent(new CustomEvent("tolvira:pwa-share", { detail: { files: [file] } }));
+    },
+    { name, type, base64: bytes.toString("base64") },
+  );
+}
+
+/** The digest of the bytes that the page holds for the file of a row, once it holds any. */
+export async function heldDigest(row: Locator): Promise<string> {
+  const control = row.locator("[data-url]").first();
+  await expect(control).toBeAttached();
+  return control.evaluate(async (element) => {
+    const bytes = await (await fetch(element.dataset.url ?? "")).arrayBuffer();
+    const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
+    return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  });
+}

@@ -1,0 +1,218 @@
+import { describe, expect, test } from "vitest";
+import { MIB } from "../../../core/units";
+import { emptyResponse, stubFetch } from "../../../testing/fake-fetch";
+import { fakeServiceWorker } from "../../../testing/fake-service-worker";
+import { fileRuntime, settle } from "../../../testing/file-runtime";
+import { fileTransfer } from "../../../testing/file-transfers";
+
+const REPORT = { name: "report.pdf", size: 10, mime: "application/pdf" };
+const ADDRESS = { ...REPORT, url: "/files/1" };
+const PHOTO = { name: "photo.jpg", size: 10, mime: "image/jpeg", url: "/files/1" };
+const THUMB = { thumb_url: "/thumbs/1", thumb_w: 4, thumb_h: 3 };
+const BYTES = "0123456789";
+const LONG_MS = 60_000;
+
+const serveBytes = () => stubFetch(() => new Response(BYTES));
+const neverAnswer = () => stubFetch(() => new Promise(() => {}));
+
+/** The user has asked to save a file that the chat knows. */
+async function saving() {
+  const app = fileRuntime({ fileTransfers: [fileTransfer(REPORT)] });
+  await app.files.fileDownloadActions.beginDownload("f1");
+  return app;
+}
+
+describe("over HTTP", () => {
+  test("a saved file is confirmed, cached, and saved again later without a request", async () => {
+    const requests = serveBytes();
+    const { files, store, receive, sent, saved, record } = await saving();
+    receive("file_url", ADDRESS);
+    receive("file_url", ADDRESS);
+    await settle();
+    expect(record()).toMatchObject({ status: "complete", progress: 100 });
+    expect(store.get().status).toBe("Файл готов: report.pdf");
+
+    store.set({ fileTransfers: [] });
+    await files.fileDownloadActions.beginDownload("f1");
+    expect(await Promise.all(saved.map(({ blob }) => blob?.text()))).toEqual([BYTES, BYTES]);
+    expect(sent.map(({ type }) => type)).toEqual(["file_get", "file_downloaded"]);
+    expect(requests).toHaveLength(1);
+  });
+
+  test.each([
+    ["a refused address", () => emptyResponse(404), "http_404"],
+    ["a body that is shorter than announced", () => new Response("012", { headers: { "Content-Length": "3" } }), "incomplete_body"],
+  ])("%s falls back to the socket once, and is an error the second time", async (_, respond, reason) => {
+    stubFetch(respond);
+    const { store, receive, sent, saved, record, reportIncident, cache } = await saving();
+    receive("file_url", ADDRESS);
+    await settle(1000);
+    expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f1" });
+    expect(store.get().status).toBe(`HTTP-скачивание недоступно (${reason}). Резервный канал…`);
+
+    receive("file_url", ADDRESS);
+    await settle(LONG_MS);
+    expect(record()).toMatchObject({ status: "error", error: "download_failed" });
+    expect(reportIncident).toHaveBeenCalledWith("file_download_failed", expect.objectContaining({ reason }), expect.anything());
+    expect([saved.length, cache.size, sent.length]).toEqual([0, 0, 2]);
+  });
+
+  test("a background download that fails neither falls back nor writes a status", async () => {
+    stubFetch(() => emptyResponse(404));
+    const { store, receive, sent, record } = fileRuntime();
+    receive("file_url", PHOTO);
+    await settle();
+    expect([record()?.status, store.get().status, sent]).toEqual(["error", "", []]);
+  });
+
+  test.each([
+    ["a photo", PHOTO, {}, {}, ["/files/1", "/thumbs/1"]],
+    ["a photo above every limit", { ...PHOTO, size: 40 * MIB }, {}, {}, ["/thumbs/1"]],
+    ["a photo in a follower tab", PHOTO, { netLeader: false }, {}, ["/thumbs/1"]],
+    ["a photo on a slow network", PHOTO, {}, { slowNetwork: true }, ["/thumbs/1"]],
+  ])("an unasked address of %s fetches only what it should", async (_, file, state, caps, paths) => {
+    const requests = serveBytes();
+    const { store, receive, sent, record } = fileRuntime(state, caps);
+    receive("file_url", { ...file, ...THUMB });
+    await settle();
+    expect(requests.map(({ url }) => new URL(url).pathname).sort()).toEqual(paths);
+    expect(store.get().fileThumbs.f1).toMatchObject({ w: 4, h: 3, mime: expect.any(String) });
+    expect([record()?.status, store.get().status, sent]).toEqual([paths.length > 1 ? "complete" : undefined, "", []]);
+  });
+
+  test("a click moves a waiting background download past a stuck one, and opens the viewer on it", async () => {
+    stubFetch(({ url }) => (url.endsWith("stuck") ? new Promise(() => {}) : new Response(BYTES)));
+    const { files, store, receive, record } = fileRuntime();
+    receive("file_url", { ...PHOTO, file_id: "f0", url: "/stuck" });
+    receive("file_url", PHOTO);
+    await settle();
+    expect(record()?.status).toBe("downloading");
+
+    files.setPendingFileViewer({ ...PHOTO, fileId: "f1", caption: null, chatKey: null, msgIdx: null });
+    files.fileGet.enqueue("f1");
+    await settle();
+    expect(store.get()).toMatchObject({ status: "Файл готов: photo.jpg", modal: { kind: "file_viewer", url: record()?.url } });
+  });
+
+  test("a click during the thumbnail's fetch still brings the whole file", async () => {
+    serveBytes();
+    const { files, receive, record } = fileRuntime({ netLeader: false });
+    receive("file_url", { ...PHOTO, ...THUMB });
+    files.fileGet.enqueue("f1");
+    await settle();
+    receive("file_url", PHOTO);
+    await settle();
+    expect(record()?.status).toBe("complete");
+  });
+
+  test("another tab's socket frames leave a running job alone, and a logout ends it without a word", async () => {
+    let fail = () => {};
+    stubFetch(() => new Promise((_, reject) => (fail = () => reject(new TypeError("aborted")))));
+    const { files, receive, record, reportIncident } = await saving();
+    receive("file_url", ADDRESS);
+    await settle();
+    receive("file_download_begin", REPORT);
+    receive("file_chunk", { data: btoa(BYTES) });
+    receive("file_download_complete");
+    files.reset();
+    fail();
+    await settle();
+    expect(record()).toMatchObject({ status: "downloading", progress: 0 });
+    expect(reportIncident).not.toHaveBeenCalled();
+  });
+});
+
+describe("through the socket", () => {
+  type App = Awaited<ReturnType<typeof saving>>;
+
+  async function halfReceived() {
+    const app = await saving();
+    app.receive("file_download_begin", REPORT);
+    app.receive("file_chunk", { data: btoa("01234") });
+    expect(app.record()).toMatchObject({ status: "downloading", progress: 50 });
+    return app;
+  }
+
+  test("the chunks are joined and saved, and nothing is confirmed", async () => {
+    const { receive, saved, sent } = await halfReceived();
+    receive("file_chunk", { data: btoa("56789") });
+    receive("file_download_complete");
+    expect(await saved[0]?.blob?.text()).toBe(BYTES);
+    expect(sent).toHaveLength(1);
+  });
+
+  test.each([
+    ["an unreadable chunk", ({ receive }: App) => receive("file_chunk", { data: "%%%" }) && receive("file_download_complete")],
+    ["a lost connection", ({ store }: App) => store.set({ conn: "disconnected" })],
+    ["silence", () => settle(LONG_MS)],
+  ])("%s is an error that can be retried", async (_, disturb) => {
+    const app = await halfReceived();
+    await disturb(app);
+    app.receive("file_download_complete");
+    await settle();
+    expect(app.record()).toMatchObject({ status: "error", error: "download_failed" });
+    expect([app.store.get().status, app.saved.length, app.cache.size]).toEqual(["Ошибка файла: download_failed", 0, 0]);
+
+    app.store.set({ conn: "connected" });
+    await app.files.fileDownloadActions.beginDownload("f1");
+    expect(app.requested()).toEqual(["f1", "f1"]);
+  });
+});
+
+describe("the gateway's refusals", () => {
+  test.each([
+    ["in", "offering", { reason: "not_found" }, "offering", "Ожидаем файл от отправителя", 2],
+    ["in", "complete", { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
+    ["in", "offering", { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
+  ] as const)("an %s record in %s, told %j", async (direction, before, error, after, status, requests) => {
+    const { files, store, receive, record, requested } = fileRuntime({ fileTransfers: [fileTransfer({ direction, status: before })] });
+    files.fileGet.enqueue("f1");
+    receive("file_error", error);
+    await settle(2000);
+    expect([record()?.status, store.get().status, requested().length]).toEqual([after, status, requests]);
+  });
+
+  test("a refused upload is reported, and a later unasked not_found does not revive it", () => {
+    const { store, receive, record } = fileRuntime({ fileTransfers: [fileTransfer({ direction: "out", status: "uploaded" })] });
+    receive("file_error", { reason: "size_mismatch" });
+    receive("file_error", { reason: "not_found" });
+    expect([record()?.error, store.get().status]).toEqual(["size_mismatch", "Ошибка файла: size_mismatch"]);
+  });
+});
+
+describe("streams", () => {
+  function streaming() {
+    const { controller } = fakeServiceWorker({});
+    const app = fileRuntime({ fileTransfers: [fileTransfer(REPORT)] });
+    const url = app.files.fileDownloadActions.beginViewerStream("f1", {}) ?? "";
+    const streamId = new URL(url, location.href).searchParams.get("sid");
+    const open = () => app.files.fileDownloadActions.handlePwaStreamReady({ streamId, fileId: "f1" });
+    const posted = () => controller.postMessage.mock.calls.map(([{ type }]) => type);
+    return { ...app, url, open, posted };
+  }
+
+  test("a stream is requested once it is opened, fed, and ended without keeping the bytes", async () => {
+    serveBytes();
+    const { files, url, open, posted, receive, requested, record, cache } = streaming();
+    expect(files.fileDownloadActions.beginViewerStream("f1", {})).toBe(url);
+    expect(requested()).toEqual([]);
+    open();
+    receive("file_url", ADDRESS);
+    await settle();
+    expect(posted()).toEqual(["PWA_STREAM_CHUNK", "PWA_STREAM_END"]);
+    expect([record()?.status, record()?.url, cache.size]).toEqual(["complete", undefined, 0]);
+  });
+
+  test.each([
+    ["offline", ({ store }: ReturnType<typeof streaming>) => store.set({ conn: "disconnected" })],
+    ["beside a running download", ({ receive }: ReturnType<typeof streaming>) => receive("file_url", PHOTO)],
+    ["and never answered", () => {}],
+  ])("a stream opened %s is ended with an error", async (_, prepare) => {
+    neverAnswer();
+    const app = streaming();
+    prepare(app);
+    app.open();
+    await settle(LONG_MS);
+    expect(app.posted()).toEqual(["PWA_STREAM_ERROR"]);
+  });
+});
