@@ -1,8 +1,8 @@
 import { vi } from "vitest";
 import type { AppState } from "../core/model/app-state";
 import type { OutgoingFrame } from "../core/model/frames/gateway-message";
-import { blobOfObjectUrl } from "../core/platform/object-urls";
 import { type DeviceCaps, detectDeviceCaps } from "../core/platform/device/device-caps";
+import { blobOfObjectUrl } from "../core/platform/object-urls";
 import { createFileRuntime } from "../files/file-runtime";
 import { findTransfer } from "../files/transfers/known-file";
 import { signedInStore } from "./app-store";

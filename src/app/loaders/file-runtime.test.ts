@@ -6,7 +6,8 @@ function loaderThatFailsOnce() {
   const app = fileRuntime();
   const fetchRuntime = vi.fn(async () => app.files).mockRejectedValueOnce(new Error("offline"));
   const loader = createFileRuntimeLoader(fetchRuntime);
-  const receive = (type: string, fields = {}) => loader.fileRuntime.handleFileMessage({ type, file_id: "f1", ...fields });
+  const receive = (type: string, fields = {}) =>
+    loader.fileRuntime.handleFileMessage({ type, file_id: "f1", ...fields });
   return { ...app, loader, receive };
 }
 

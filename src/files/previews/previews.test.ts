@@ -12,7 +12,8 @@ const ROOMY = { fileGetMax: 100, fileGetPrefetch: 100 };
 
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
 const photoLine = (n: number) => incoming(n, { attachment: { kind: "file", fileId: `f${n}`, ...PHOTO } });
-const cachePhoto = (cacheId: string) => putCachedFileBlob(SELF_ID, cacheId, new Blob(["0123456789"]), { ...PHOTO, w: 4, h: 3 });
+const cachePhoto = (cacheId: string) =>
+  putCachedFileBlob(SELF_ID, cacheId, new Blob(["0123456789"]), { ...PHOTO, w: 4, h: 3 });
 
 function drawPreview(chatHost: HTMLElement, fileId: string, top = 0): HTMLElement {
   const data = { "data-file-id": fileId, "data-file-kind": "image", "data-size": 10, "data-mime": PHOTO.mime };
@@ -113,6 +114,11 @@ test("the viewer opens on a cached video, whose failed upload stays failed", asy
   expect(await open()).toBe(false);
   await putCachedFileBlob(SELF_ID, "f1", new Blob(["film"]), { name: "film.mp4" });
   expect(await open()).toBe(true);
-  expect(store.get().modal).toMatchObject({ kind: "file_viewer", name: "film.mp4", autoplay: true, url: record()?.url });
+  expect(store.get().modal).toMatchObject({
+    kind: "file_viewer",
+    name: "film.mp4",
+    autoplay: true,
+    url: record()?.url,
+  });
   expect(record()?.status).toBe("error");
 });

@@ -41,7 +41,11 @@ describe("over HTTP", () => {
 
   test.each([
     ["a refused address", () => emptyResponse(404), "http_404"],
-    ["a body that is shorter than announced", () => new Response("012", { headers: { "Content-Length": "3" } }), "incomplete_body"],
+    [
+      "a body that is shorter than announced",
+      () => new Response("012", { headers: { "Content-Length": "3" } }),
+      "incomplete_body",
+    ],
   ])("%s falls back to the socket once, and is an error the second time", async (_, respond, reason) => {
     stubFetch(respond);
     const { store, receive, sent, saved, record, reportIncident, cache } = await saving();
@@ -53,7 +57,11 @@ describe("over HTTP", () => {
     receive("file_url", ADDRESS);
     await settle(LONG_MS);
     expect(record()).toMatchObject({ status: "error", error: "download_failed" });
-    expect(reportIncident).toHaveBeenCalledWith("file_download_failed", expect.objectContaining({ reason }), expect.anything());
+    expect(reportIncident).toHaveBeenCalledWith(
+      "file_download_failed",
+      expect.objectContaining({ reason }),
+      expect.anything(),
+    );
     expect([saved.length, cache.size, sent.length]).toEqual([0, 0, 2]);
   });
 
@@ -91,7 +99,10 @@ describe("over HTTP", () => {
     files.setPendingFileViewer({ ...PHOTO, fileId: "f1", caption: null, chatKey: null, msgIdx: null });
     files.fileGet.enqueue("f1");
     await settle();
-    expect(store.get()).toMatchObject({ status: "Файл готов: photo.jpg", modal: { kind: "file_viewer", url: record()?.url } });
+    expect(store.get()).toMatchObject({
+      status: "Файл готов: photo.jpg",
+      modal: { kind: "file_viewer", url: record()?.url },
+    });
   });
 
   test("a click during the thumbnail's fetch still brings the whole file", async () => {
@@ -142,7 +153,10 @@ describe("through the socket", () => {
   });
 
   test.each([
-    ["an unreadable chunk", ({ receive }: App) => receive("file_chunk", { data: "%%%" }) && receive("file_download_complete")],
+    [
+      "an unreadable chunk",
+      ({ receive }: App) => receive("file_chunk", { data: "%%%" }) && receive("file_download_complete"),
+    ],
     ["a lost connection", ({ store }: App) => store.set({ conn: "disconnected" })],
     ["silence", () => settle(LONG_MS)],
   ])("%s is an error that can be retried", async (_, disturb) => {
@@ -165,7 +179,9 @@ describe("the gateway's refusals", () => {
     ["in", "complete", { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
     ["in", "offering", { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
   ] as const)("an %s record in %s, told %j", async (direction, before, error, after, status, requests) => {
-    const { files, store, receive, record, requested } = fileRuntime({ fileTransfers: [fileTransfer({ direction, status: before })] });
+    const { files, store, receive, record, requested } = fileRuntime({
+      fileTransfers: [fileTransfer({ direction, status: before })],
+    });
     files.fileGet.enqueue("f1");
     receive("file_error", error);
     await settle(2000);
@@ -173,7 +189,9 @@ describe("the gateway's refusals", () => {
   });
 
   test("a refused upload is reported, and a later unasked not_found does not revive it", () => {
-    const { store, receive, record } = fileRuntime({ fileTransfers: [fileTransfer({ direction: "out", status: "uploaded" })] });
+    const { store, receive, record } = fileRuntime({
+      fileTransfers: [fileTransfer({ direction: "out", status: "uploaded" })],
+    });
     receive("file_error", { reason: "size_mismatch" });
     receive("file_error", { reason: "not_found" });
     expect([record()?.error, store.get().status]).toEqual(["size_mismatch", "Ошибка файла: size_mismatch"]);
