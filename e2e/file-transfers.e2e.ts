@@ -39,7 +39,7 @@ for (const [route, disturb, wasTaken] of routes) {
   test(`a file arrives whole ${route}`, async ({ anna, boris, seed, gateway, openAs }) => {
     seed.message(anna, boris, "Привет");
     const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
-    await Promise.all([openChat(sender, "Борис"), openChat(receiver, "Анна")]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
     const bytes = randomBytes(MIB - 7);
     disturb(gateway);
     await shareFile(sender, NAME, PDF, bytes);
@@ -53,13 +53,13 @@ for (const [route, disturb, wasTaken] of routes) {
 test("a refused upload is shown as an error, also after a reload", async ({ anna, boris, seed, gateway, openAs }) => {
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna);
-  await openChat(page, "Борис");
+  await openChat(page, boris);
   for (let attempt = 0; attempt < UPLOAD_ATTEMPTS; attempt++) gateway.refuseUpload(403);
   await shareFile(page, NAME, PDF, randomBytes(1000));
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
   await reloadAs(page, anna);
-  await openChat(page, "Борис");
+  await openChat(page, boris);
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
 });
 
@@ -73,7 +73,7 @@ test("photos fill in by themselves, and come from the cache after a reload", asy
   for (const text of ["Утро", "Вечер"]) await seed.picture(boris, anna, { text });
   const page = await openAs(anna);
   async function expectWholePhotos(): Promise<void> {
-    await openChat(page, "Борис");
+    await openChat(page, boris);
     await expect(page.locator(".chat-file-preview[data-url] img")).toHaveCount(2);
     await expect(page.locator(".chat-file-img").last()).not.toHaveJSProperty("naturalWidth", 0);
   }
@@ -94,7 +94,7 @@ test("a second tab downloads nothing that the first one asked for", async ({ ann
   seed.message(boris, anna, "Привет");
   const first = await openAs(anna);
   const second = await openTab(first, anna);
-  await Promise.all([openChat(first, "Борис"), openChat(second, "Борис")]);
+  await Promise.all([openChat(first, boris), openChat(second, boris)]);
   await seed.picture(boris, anna, { live: true });
 
   for (const tab of [first, second]) await expect(tab.locator(".chat-file-img")).toBeVisible();
@@ -116,7 +116,7 @@ function recordVideo(page: Page): Promise<number[]> {
 test("a sent video gets a poster drawn from its own bytes", async ({ anna, boris, seed, openAs }) => {
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna, { permissions: ["camera"] });
-  await openChat(page, "Борис");
+  await openChat(page, boris);
   await shareFile(page, "film.webm", "video/webm", Buffer.from(await recordVideo(page)));
   await expect(page.locator("video.chat-file-video")).toHaveAttribute("poster", /^blob:/);
 });
