@@ -1,4 +1,5 @@
 import type { AppActions } from "../core/model/app-actions";
+import { createFileActionsFeature } from "../files/attach/file-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
 import type { AppContext } from "./app-context";
 import type { DeferredPageActions } from "./loaders/navigation-deferred";
@@ -86,12 +87,12 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
     onBoardInviteJoin: features.roomInviteResponsesFeature.joinBoardFromInvite,
     onBoardInviteDecline: features.roomInviteResponsesFeature.declineBoardInvite,
 
-    onFileSend: unwired("onFileSend"),
-    onFileSendConfirm: unwired("onFileSendConfirm"),
-    onFileOfferAccept: unwired("onFileOfferAccept"),
-    onFileOfferReject: unwired("onFileOfferReject"),
-    onClearCompletedFiles: unwired("onClearCompletedFiles"),
-    onAutoDownloadPrefsSave: unwired("onAutoDownloadPrefsSave"),
+    ...createFileActionsFeature({
+      store,
+      fileOffers: features.fileOffers,
+      fileSendModal: features.fileSendModalFeature,
+      onAutoDownloadPrefsReloaded: features.autoDownloadCachePolicyFeature.setAutoDownloadPrefsCache,
+    }),
     onFileViewerNavigate: unwired("onFileViewerNavigate"),
     onFileViewerOpenAt: unwired("onFileViewerOpenAt"),
     onFileViewerJump: unwired("onFileViewerJump"),

@@ -36,6 +36,7 @@ import type { RoomModerationFeature } from "../features/rooms/room-moderation";
 import type { ModalSubmitFeature } from "../features/rooms/submits/modal-submit";
 import type { RoomCreateSubmitFeature } from "../features/rooms/submits/room-create";
 import type { RoomMembersSubmitFeature } from "../features/rooms/submits/room-members";
+import type { FileSendModalFeature } from "../files/attach/file-send-modal";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
 import type { UserLocalStateHydrationFeature } from "../persistence/local-state/hydration";
@@ -81,6 +82,7 @@ export interface Features {
   fileGet: FileFeatures["fileGet"];
   fileOffers: FileFeatures["fileOffers"];
   fileUploadsFeature: FileFeatures["fileUploadsFeature"];
+  fileSendModalFeature: FileSendModalFeature;
   fileDownloadActions: FileFeatures["fileDownloadActions"];
   fileViewerCacheFeature: FileFeatures["fileViewerCacheFeature"];
   previewAutoFetchFeature: FileFeatures["previewAutoFetchFeature"];

@@ -4,6 +4,7 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
+import { wireAttachments } from "./wiring/attachments";
 import { wireAvatars } from "./wiring/avatars";
 import { wireBoardEditor } from "./wiring/board-editor";
 import { wireChat } from "./wiring/chat";
@@ -41,6 +42,7 @@ export function mountApp(root: HTMLElement): void {
   wireSidebar(app);
   wireNavigation(app);
   wireComposer(app);
+  wireAttachments(app);
   wireEmoji(app);
   wireDialogs(app);
   wireRooms(app);

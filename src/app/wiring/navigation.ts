@@ -75,7 +75,7 @@ function wireCloseModal({ store, features, provide }: AppContext): void {
 
     closeCallModal: unwired("callsFeature.closeCallModal"),
 
-    closeFileSendModalIfFileSend: unwired("fileSendModalFeature.closeFileSendModalIfFileSend", false),
+    closeFileSendModalIfFileSend: features.fileSendModalFeature.closeModalIfFileSend,
 
     clearMembersAddLookups: features.membersChipsFeature.clearMembersAddLookups,
   });

@@ -2,6 +2,7 @@ import type { ActionPayload } from "./action-payload";
 import type { AuthMode, MobileSidebarTab, PageName, Theme } from "./app-state";
 import type { ChatTarget, RoomKind } from "./chat-target";
 import type { UserSearchResult } from "./directory";
+import type { AutoDownloadPrefs } from "./files";
 
 export interface ProfileDraft {
   displayName: string;
@@ -117,7 +118,7 @@ interface FileActions {
   onFileOfferAccept(fileId: string): void;
   onFileOfferReject(fileId: string): void;
   onClearCompletedFiles(): void;
-  onAutoDownloadPrefsSave(prefs: never): void;
+  onAutoDownloadPrefsSave(prefs: AutoDownloadPrefs): void;
   onFileViewerNavigate(direction: "prev" | "next"): void;
   onFileViewerOpenAt(msgIdx: number): void;
   onFileViewerJump(): void;

@@ -89,3 +89,11 @@ export interface FileMeta {
   size: number;
   mime: string | null;
 }
+
+/** The largest files that are downloaded without being asked for; 0 means never. */
+export interface AutoDownloadPrefs {
+  photoMaxBytes: number;
+  videoMaxBytes: number;
+  /** Audio counts as a file. */
+  fileMaxBytes: number;
+}

@@ -1,9 +1,8 @@
 import { detectFileKind, type FileKind, isMediaFile } from "../../core/format/files/file-kind";
-import type { FileMeta } from "../../core/model/files";
+import type { AutoDownloadPrefs, FileMeta } from "../../core/model/files";
 import type { Store } from "../../core/store";
 import { MIB } from "../../core/units";
 import {
-  type AutoDownloadPrefs,
   autoDownloadPrefsKey,
   DEFAULT_AUTO_DOWNLOAD_PREFS,
   loadAutoDownloadPrefs,

@@ -1,5 +1,5 @@
 import { lazyModule } from "../../core/async/lazy-module";
-import { buildElement } from "../../core/dom/build-element";
+import { pickFiles } from "../../core/dom/pick-files";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -28,17 +28,7 @@ function describeAvatarError(error: unknown): string {
 }
 
 function chooseImageFile(onChosen: (file: File) => void): void {
-  // iOS reports no choice for an input that is detached or not displayed, so this one sits off-screen.
-  const input = buildElement("input", { type: "file", accept: "image/*", tabindex: -1, "aria-hidden": true });
-  Object.assign(input.style, { position: "fixed", left: "-9999px" });
-  input.addEventListener("cancel", () => input.remove());
-  input.addEventListener("change", () => {
-    const file = input.files?.[0];
-    input.remove();
-    if (file) onChosen(file);
-  });
-  document.body.append(input);
-  input.click();
+  pickFiles({ accept: "image/*" }, ([file]) => file && onChosen(file));
 }
 
 export function createAvatarFeature({ store, send }: AvatarOptions) {

@@ -1,3 +1,4 @@
+import type { AutoDownloadPrefs } from "../../core/model/files";
 import { clamp } from "../../core/numbers";
 import { deviceStorage } from "../../core/platform/storage";
 import { asNumber, asRecord } from "../../core/readers";
@@ -5,14 +6,6 @@ import { MIB } from "../../core/units";
 import { userStoreKey } from "../stores/user-store";
 
 const MAX_LIMIT_BYTES = 250 * MIB;
-
-/** The largest files that are downloaded without being asked for; 0 means never. */
-export interface AutoDownloadPrefs {
-  photoMaxBytes: number;
-  videoMaxBytes: number;
-  /** Audio counts as a file. */
-  fileMaxBytes: number;
-}
 
 export const DEFAULT_AUTO_DOWNLOAD_PREFS: Readonly<AutoDownloadPrefs> = {
   photoMaxBytes: MIB,

@@ -3,12 +3,9 @@ import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
-import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import { nowMs, nowSeconds } from "../../../core/platform/clock";
-import { isSessionResumeBlocked } from "../../../core/platform/identity/resume-block";
-import { getSessionToken } from "../../../core/platform/identity/session-token";
 import { asPositiveInteger } from "../../../core/readers";
 import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
@@ -20,7 +17,7 @@ import { lineOfEntry } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry } from "../../../persistence/outbox/outbox-records";
 import { refsOf } from "../../../persistence/outbox/outbox-refs";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
-import { signInModeFor } from "../../../realtime/sign-in/signed-out-state";
+import { promptSignIn } from "../../../realtime/sign-in/sign-in-prompt";
 
 interface SendChatDependencies {
   store: Store;
@@ -44,13 +41,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   }
 
   function askToSignIn(): false {
-    if (getSessionToken() && !isSessionResumeBlocked()) return refuse("Авторизация… подождите");
-    const message = "Сессия активна в другом окне. Чтобы продолжить здесь — войдите снова.";
-    store.set((state) =>
-      getSessionToken()
-        ? withAuthModal(state, { mode: signInModeFor(state.authRememberedId), message })
-        : withAuthModal(state, { message: SIGN_IN_FIRST }),
-    );
+    promptSignIn(store);
     return false;
   }
 

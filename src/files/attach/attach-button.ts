@@ -1,0 +1,26 @@
+import { pickFiles } from "../../core/dom/pick-files";
+import { requireConnected } from "../../core/guards";
+import type { Store } from "../../core/store";
+import { promptSignIn } from "../../realtime/sign-in/sign-in-prompt";
+import type { OpenFileSendModal } from "./file-send-modal";
+import { requireChat } from "./require-chat";
+
+interface AttachButtonOptions {
+  store: Store;
+  attachBtn: HTMLElement;
+  openFileSendModal: OpenFileSendModal;
+}
+
+export function createAttachButtonFeature({ store, attachBtn, openFileSendModal }: AttachButtonOptions) {
+  function attach(): void {
+    if (!requireConnected(store)) return;
+    if (!store.get().authed) {
+      promptSignIn(store);
+      return;
+    }
+    const target = requireChat(store);
+    if (target) pickFiles({ multiple: true }, (files) => openFileSendModal(files, target));
+  }
+
+  return { bind: () => attachBtn.addEventListener("click", attach) };
+}

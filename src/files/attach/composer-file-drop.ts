@@ -1,0 +1,90 @@
+import { normalizeMime } from "../../core/format/files/file-kind";
+import { requireConnected, requireThat } from "../../core/guards";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import type { OpenFileSendModal } from "./file-send-modal";
+import { requireChat } from "./require-chat";
+
+const DRAG_CLASS = "composer-drag";
+const EXTENSION_BY_SUBTYPE = new Map([
+  ["jpeg", "jpg"],
+  ["x-icon", "ico"],
+]);
+
+interface ComposerFileDropOptions {
+  store: Store;
+  input: HTMLElement;
+  inputWrap: HTMLElement;
+  openFileSendModal: OpenFileSendModal;
+}
+
+export function nameClipboardFile(file: File): File {
+  if (file.name.trim()) return file;
+  const subtype = /\/([^+;]+)/.exec(normalizeMime(file.type))?.[1];
+  const extension = subtype ? `.${EXTENSION_BY_SUBTYPE.get(subtype) ?? subtype}` : "";
+  const { type, lastModified } = file;
+  return new File([file], `clipboard-${nowMs()}${extension}`, { type, lastModified: lastModified || nowMs() });
+}
+
+/** Some browsers list a copied picture only among the items. */
+function readClipboardFiles(data: DataTransfer): File[] {
+  const files = data.files.length > 0 ? [...data.files] : [...data.items].flatMap((item) => item.getAsFile() ?? []);
+  return files.map(nameClipboardFile);
+}
+
+/** Until the drop, a drag shows only the types of what it carries. */
+function dragDataHasFiles(data: DataTransfer | null): data is DataTransfer {
+  return data !== null && (data.files.length > 0 || data.types.includes("Files"));
+}
+
+/** Files pasted into the composer or dropped on it. */
+export function createComposerFileDropFeature({ store, input, inputWrap, openFileSendModal }: ComposerFileDropOptions) {
+  /** Every child that the drag crosses reports an entry and a leave of its own. */
+  let dragDepth = 0;
+
+  function setDragDepth(depth: number): void {
+    dragDepth = Math.max(0, depth);
+    inputWrap.classList.toggle(DRAG_CLASS, dragDepth > 0);
+  }
+
+  function offerFiles(files: File[]): void {
+    const allowed =
+      requireConnected(store) &&
+      requireThat(store, store.get().authed, "Нажмите «Войти», чтобы отправлять файлы") &&
+      requireChat(store);
+    const target = allowed && getSelectedTarget(store.get());
+    if (target) openFileSendModal(files, target);
+  }
+
+  function onPaste(event: ClipboardEvent): void {
+    const files = event.clipboardData ? readClipboardFiles(event.clipboardData) : [];
+    if (files.length === 0) return;
+    event.preventDefault();
+    offerFiles(files);
+  }
+
+  function onFileDrag(type: "dragenter" | "dragover" | "drop", handle: (data: DataTransfer) => void): void {
+    inputWrap.addEventListener(type, (event) => {
+      if (!dragDataHasFiles(event.dataTransfer)) return;
+      event.preventDefault();
+      handle(event.dataTransfer);
+    });
+  }
+
+  function bind(): void {
+    input.addEventListener("paste", onPaste);
+    onFileDrag("dragenter", () => setDragDepth(dragDepth + 1));
+    onFileDrag("dragover", (data) => {
+      data.dropEffect = "copy";
+      inputWrap.classList.add(DRAG_CLASS);
+    });
+    inputWrap.addEventListener("dragleave", () => setDragDepth(dragDepth - 1));
+    onFileDrag("drop", ({ files }) => {
+      setDragDepth(0);
+      if (files.length > 0) offerFiles([...files]);
+    });
+  }
+
+  return { bind };
+}

@@ -1,0 +1,125 @@
+import { detectFileKind } from "../../core/format/files/file-kind";
+import { requireConnected, requireSignedIn } from "../../core/guards";
+import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
+import type { FileSendModal } from "../../core/model/dialogs/modal-state";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
+import type { Store } from "../../core/store";
+import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
+import { setDraft } from "../../persistence/stores/drafts";
+import { isMarkedForAutoSend } from "./auto-send";
+
+interface FileSendModalOptions {
+  store: Store;
+  getComposerText: () => string;
+  setComposerText: (text: string) => void;
+  scheduleSaveDrafts: () => void;
+  sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
+}
+
+/** Answers whether the files were taken, by the dialog or, for a recorded note, by the upload queue. */
+export type OpenFileSendModal = (files: File[], target: ChatTarget) => boolean;
+
+function captionHintFor(fileCount: number, editing: boolean): string {
+  if (editing) return "Подпись недоступна во время редактирования";
+  return fileCount > 1 ? "Подпись будет добавлена один раз (как подпись альбома)" : "";
+}
+
+function createPreviewUrls(files: readonly File[]): (string | null)[] {
+  return files.map((file) => {
+    const kind = detectFileKind(file.name, file.type);
+    const previewable = kind === "audio" ? files.length === 1 : kind !== "file";
+    return previewable ? createObjectUrl(file) : null;
+  });
+}
+
+/** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
+export function createFileSendModalFeature(options: FileSendModalOptions) {
+  const { store, getComposerText, setComposerText, scheduleSaveDrafts, sendFile } = options;
+  let opened: { dialog: FileSendModal; userId: string | null } | null = null;
+
+  function writeDraft(key: string, text: string): void {
+    const isOpenChat = key === selectedConversationKey(store.get());
+    if (isOpenChat) setComposerText(text);
+    store.set((state) => ({
+      ...applyDraftsLocal(state, setDraft(state.drafts, key, text)),
+      ...(isOpenChat && { input: text }),
+    }));
+    scheduleSaveDrafts();
+  }
+
+  function returnComposerText({ restoreInput, target }: FileSendModal): void {
+    if (restoreInput) writeDraft(conversationKey(target), restoreInput);
+  }
+
+  function releaseDialog(dialog: FileSendModal): void {
+    opened = null;
+    dialog.previewUrls.forEach(releaseObjectUrl);
+  }
+
+  /** Closes the send dialog, if that is the open one, and hands out its record. */
+  function takeDialog(): FileSendModal | null {
+    const { modal } = store.get();
+    if (modal?.kind !== "file_send") return null;
+    releaseDialog(modal);
+    store.set({ modal: null });
+    return modal;
+  }
+
+  function closeModalIfFileSend(): boolean {
+    const dialog = takeDialog();
+    if (dialog) returnComposerText(dialog);
+    return dialog !== null;
+  }
+
+  function openDialog(files: File[], target: ChatTarget): void {
+    closeModalIfFileSend();
+    const state = store.get();
+    const editing = state.editing !== null;
+    const caption = !editing && state.page === "main" ? getComposerText().trimEnd() : "";
+    if (caption) writeDraft(selectedConversationKey(state), "");
+    const dialog: FileSendModal = {
+      kind: "file_send",
+      files,
+      target,
+      caption,
+      captionDisabled: editing,
+      captionHint: captionHintFor(files.length, editing),
+      restoreInput: caption || null,
+      previewUrls: createPreviewUrls(files),
+    };
+    opened = { dialog, userId: state.selfId };
+    store.set({ modal: dialog });
+  }
+
+  const openFileSendModal: OpenFileSendModal = (files, target) => {
+    const [first] = files;
+    if (!first) return false;
+    if (files.length === 1 && isMarkedForAutoSend(first)) {
+      return requireConnected(store) && requireSignedIn(store) && sendFile(first, target, "");
+    }
+    openDialog(files, target);
+    return true;
+  };
+
+  function confirmFileSend(text: string): void {
+    const dialog = takeDialog();
+    if (!dialog) return;
+    const caption = store.get().editing ? "" : text.trimEnd();
+    const [captionSent] = dialog.files.map((file, index) => sendFile(file, dialog.target, index === 0 ? caption : ""));
+    if (!captionSent) returnComposerText(dialog);
+  }
+
+  // A call or the sign-in screen may take the dialog's place without asking.
+  store.subscribe(() => {
+    const { modal, selfId } = store.get();
+    if (!opened || (modal?.kind === "file_send" && modal.files === opened.dialog.files)) return;
+    const { dialog, userId } = opened;
+    releaseDialog(dialog);
+    if (userId === selfId) returnComposerText(dialog);
+  });
+
+  return { openFileSendModal, confirmFileSend, closeModalIfFileSend };
+}
+
+export type FileSendModalFeature = ReturnType<typeof createFileSendModalFeature>;
