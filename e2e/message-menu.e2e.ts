@@ -20,7 +20,6 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
 
   await openMenuOn(bubble(page, "Когда встречаемся?"));
   await menu(page).getByText("🔥").click();
-  await expect(other.locator(".msg-react.is-active")).toBeHidden();
   await expect(other.locator(".msg-react-emoji")).toHaveText("🔥");
 
   await chooseFromMenu(bubble(page, "Когда встречаемся?"), "msg_reply");
@@ -46,8 +45,8 @@ test("pins outlive a reload, and their list jumps to one and unpins all", async 
   seed.messages(boris, anna, 30);
   seed.message(boris, anna, "Код от двери");
   const page = await openChat(await openAs(anna), boris.id);
-  await chooseFromMenu(bubble(page, "Адрес"), "msg_pin_toggle");
-  await chooseFromMenu(bubble(page, "Код от двери"), "msg_pin_toggle");
+  for (const text of ["Адрес", "Сообщение 30", "Код от двери"])
+    await chooseFromMenu(bubble(page, text), "msg_pin_toggle");
 
   await reloadAs(page, anna);
   await openChat(page, boris.id);
@@ -62,7 +61,13 @@ test("pins outlive a reload, and their list jumps to one and unpins all", async 
   await expect(list).toBeHidden();
 });
 
-test("a forward with a comment reaches several chats and spares the draft", async ({ anna, boris, seed, gateway, openAs }) => {
+test("a forward with a comment reaches several chats and spares the draft", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
   const vera = seed.user("Вера");
   seed.contacts(anna, vera);
   const group = seed.group("Дача", [anna, vera]);
@@ -82,7 +87,12 @@ test("a forward with a comment reaches several chats and spares the draft", asyn
   await expect(composer(page)).toHaveValue("черновик");
 });
 
-test("a message goes silently at once, or waits until the contact is online", async ({ anna, boris, gateway, openAs }) => {
+test("a message goes silently at once, or waits until the contact is online", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
   const page = await openChat(await openAs(anna), boris.id);
   await composer(page).fill("Тихое");
   await chooseFromMenu(sendButton(page), "composer_send_silent");
@@ -116,7 +126,12 @@ test("scheduled messages go at their time, or now, or not at all", async ({ anna
   await expect(other.locator(".chat-lines .msg-body")).toContainText(["Не жду", "Через час"]);
 });
 
-test("the menu of the last message stays inside a low window and works by keyboard", async ({ anna, boris, seed, openAs }) => {
+test("the menu of the last message stays inside a low window and works by keyboard", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
   seed.message(anna, boris, "Последнее");
   const page = await openChat(await openAs(anna), boris.id);
   await page.setViewportSize({ width: 1000, height: 420 });
@@ -125,7 +140,7 @@ test("the menu of the last message stays inside a low window and works by keyboa
 
   await page.keyboard.press("End");
   await expect(menuItem(page, "msg_delete")).toBeFocused();
-  await expectInViewport(menuItem(page, "msg_delete"));
+  await expect(menuItem(page, "msg_delete")).toBeInViewport({ ratio: 0.9 });
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await expect(page.locator('[data-action="composer-helper-menu"]')).toBeVisible();

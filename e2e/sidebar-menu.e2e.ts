@@ -9,13 +9,19 @@ const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("ta
 async function finger(page: Page) {
   const session = await page.context().newCDPSession(page);
   return {
-    down: (x: number, y: number) => session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] }),
-    move: (x: number, y: number) => session.send("Input.dispatchTouchEvent", { type: "touchMove", touchPoints: [{ x, y }] }),
+    down: (x: number, y: number) =>
+      session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] }),
+    move: (x: number, y: number) =>
+      session.send("Input.dispatchTouchEvent", { type: "touchMove", touchPoints: [{ x, y }] }),
     up: () => session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }),
   };
 }
 
-test("a right click opens a row's menu, not its chat, and the list stays where it was", async ({ anna, seed, openAs }) => {
+test("a right click opens a row's menu, not its chat, and the list stays where it was", async ({
+  anna,
+  seed,
+  openAs,
+}) => {
   seed.contacts(anna, ...Array.from({ length: 40 }, (_, index) => seed.user(`Коллега ${index + 10}`)));
   const page = await openAs(anna);
   const body = page.locator(".sidebar-body");
@@ -59,7 +65,12 @@ test("a contact is muted, copied and removed, also without a mouse", async ({ an
   await expect(row(page, boris.id)).toBeHidden();
 });
 
-test("the owner renames a group from its row and deletes it from the top bar", async ({ anna, boris, seed, openAs }) => {
+test("the owner renames a group from its row and deletes it from the top bar", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
   const group = seed.group("Дача", [anna, boris]);
   const page = await openAs(anna);
   await tab(page, "Группы").click();

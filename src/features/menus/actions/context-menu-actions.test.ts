@@ -43,7 +43,11 @@ function menus(state: Partial<AppState> = {}) {
   const open = (target: ContextMenuTarget) => openContextMenu(target, 0, 0);
 
   return {
-    store, spies, open, choose, setMsgContextSelection,
+    store,
+    spies,
+    open,
+    choose,
+    setMsgContextSelection,
     sent: () => spies.send.mock.calls.map(([frame]) => frame),
     lastToast: () => spies.showToast.mock.lastCall?.[0],
     async pick(target: ContextMenuTarget, itemId: string) {
@@ -58,7 +62,12 @@ describe("a message's menu", () => {
 
   test.each([
     ["an older page arrives", stored, [outgoing(5), outgoing(6), stored], [{ type: "message_delete", id: 7 }]],
-    ["the server confirms it", unsent("a"), [outgoing(5), outgoing(8, { localId: "a" })], [{ type: "message_delete", id: 8 }]],
+    [
+      "the server confirms it",
+      unsent("a"),
+      [outgoing(5), outgoing(8, { localId: "a" })],
+      [{ type: "message_delete", id: 8 }],
+    ],
     ["it is deleted elsewhere", stored, [outgoing(9)], []],
   ])("never acts on another message when %s meanwhile", async (_, opened, later, frames) => {
     const { store, open, choose, sent } = menus(chatOf(opened));
@@ -104,7 +113,9 @@ describe("a message's menu", () => {
 
   test("the replies are counted and the first one is brought into view", async () => {
     const reply = { id: 1 };
-    const { spies, pick, lastToast } = menus(chatOf(incoming(1), incoming(2), outgoing(3, { reply }), incoming(4, { reply })));
+    const { spies, pick, lastToast } = menus(
+      chatOf(incoming(1), incoming(2), outgoing(3, { reply }), incoming(4, { reply })),
+    );
     await pick(line(0), "msg_view_replies");
     expect(spies.ensureVirtualHistoryIndexVisible).toHaveBeenCalledWith(PEER_KEY, 4, 2, false);
     expect(spies.jumpToChatMsgIdx).toHaveBeenCalledWith(2);
