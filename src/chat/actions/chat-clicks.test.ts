@@ -1,0 +1,123 @@
+import { expect, test, vi } from "vitest";
+import { membersOnDemand } from "../../core/async/late-bound";
+import { type Attributes, buildElement } from "../../core/dom/build-element";
+import { createAppLayout } from "../../core/layout/app-layout";
+import type { AppState } from "../../core/model/app-state";
+import { signedInStore } from "../../testing/app-store";
+import { incoming, PEER_KEY } from "../../testing/messages";
+import { createChatClickGuard } from "../gestures/click-guard";
+import { createChatSelectionFeature } from "../selection/chat-selection";
+import { createChatClickFeature } from "./chat-clicks";
+import { createChatSurfaceDeferredActions } from "./deferred-actions";
+
+const LINES = [incoming(1, { reactions: { counts: { "👍": 1 }, mine: "👍" } }), incoming(2), incoming(3)];
+
+function chatColumn(state: Partial<AppState> = {}) {
+  const store = signedInStore({ conversations: { [PEER_KEY]: LINES }, ...state });
+  const layout = createAppLayout(document.body.appendChild(buildElement("div")), { iosStandalone: false });
+  const calls: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      calls.push([name, ...args.filter((arg) => !(arg instanceof Element))]) > 0;
+  /** Stands in for a whole feature, noting whichever of its methods is called. */
+  const feature = <Feature extends object>() => membersOnDemand<Feature>(note);
+  const clickGuard = createChatClickGuard();
+
+  createChatClickFeature({
+    store,
+    layout,
+    clickGuard,
+    media: { coarsePointerMq: { matches: false }, anyFinePointerMq: { matches: true } },
+    selection: createChatSelectionFeature({ store }),
+    mediaActions: feature(),
+    navigation: feature(),
+    chatSearch: feature(),
+    requestMoreHistory: note("requestMoreHistory"),
+    retryHistory: note("retryHistory"),
+    markUserInput: vi.fn(),
+    scheduleFocusComposer: vi.fn(),
+    deferredActions: createChatSurfaceDeferredActions({
+      store,
+      send: note("send"),
+      chatSearch: feature(),
+      pinnedMessagesUiActions: feature(),
+      authRequestsActions: feature(),
+      groupBoardJoinActions: feature(),
+      roomInviteResponsesActions: feature(),
+      openEmojiPopoverForReaction: note("openEmojiPopover"),
+      fileOffersAccept: note("fileOffersAccept"),
+      beginFileDownload: note("beginFileDownload"),
+      showToast: vi.fn(),
+      closeModal: vi.fn(),
+      closeMobileSidebar: vi.fn(),
+      ensureIndexVisible: vi.fn(),
+      jumpToChatMsgIdx: vi.fn(),
+      handleChatSelectionForward: vi.fn(),
+      sendNow: vi.fn(),
+    }),
+  }).install();
+
+  function clickInFirstLine(action: string, data: Attributes = {}): void {
+    const button = buildElement("button", { "data-action": action, ...data });
+    const line = buildElement("div", { "data-msg-idx": 0 }, [button]);
+    layout.chatHost.replaceChildren(buildElement("div", { class: "chat-lines" }, [line]));
+    button.click();
+  }
+
+  return { store, layout, calls, clickGuard, clickInFirstLine };
+}
+
+const OFFLINE = { conn: "disconnected" } as const;
+const SELECTING = { chatSelection: { key: PEER_KEY, ids: ["id:1", "id:3"] } };
+const REACTIONS = { modal: { kind: "reactions", chatKey: PEER_KEY, msgId: 2 } } as const;
+const INVITE = { "data-group-id": "g", "data-from": "p" };
+const reaction = (id: number, emoji: string | null) => ["send", { type: "reaction_set", id, emoji }];
+const block = ["send", { type: "block_set", peer: "p", value: true }];
+
+test.each<[string, Attributes, Partial<AppState>, unknown[][]]>([
+  ["msg-react", { "data-emoji": "👍" }, {}, [reaction(1, null)]],
+  ["msg-react", { "data-emoji": "🔥" }, {}, [reaction(1, "🔥")]],
+  ["msg-react", { "data-emoji": "🔥" }, OFFLINE, []],
+  ["msg-react", { "data-emoji": "🔥" }, SELECTING, []],
+  ["modal-react-set", { "data-emoji": "👍" }, REACTIONS, [reaction(2, "👍")]],
+  ["msg-react-add", {}, {}, [["openEmojiPopover", { key: PEER_KEY, msgId: 1 }]]],
+  ["open-file-viewer", { "data-file-id": "f" }, SELECTING, [["handleOpenFileViewerClick"]]],
+  ["group-invite-block", INVITE, {}, [block, ["declineGroupInvite", "g"]]],
+  ["group-invite-block", INVITE, OFFLINE, [["declineGroupInvite", "g"]]],
+  ["group-join-accept", { ...INVITE, "data-peer": "p" }, {}, [["acceptGroupJoin", "g", "p"]]],
+  ["group-join-accept", INVITE, {}, []],
+  ["chat-search-filter", {}, {}, [["setChatSearchFilter", "all"]]],
+  ["user-open", { "data-user-id": "p" }, {}, [["openUserPage", "p"]]],
+])("%s with %j reaches the right feature, or none (%#)", (action, data, state, expected) => {
+  const { calls, clickInFirstLine } = chatColumn(state);
+  clickInFirstLine(action, data);
+  expect(calls).toEqual(expected);
+});
+
+test("the click that ends a gesture does nothing, even on a picture", () => {
+  const { calls, clickGuard, clickInFirstLine } = chatColumn();
+  clickGuard.suppressChatClickFor(800);
+  clickInFirstLine("open-file-viewer", { "data-file-id": "f" });
+  expect(calls).toEqual([]);
+});
+
+test("an album's toggle completes its selection, then clears it", () => {
+  const { store, clickInFirstLine } = chatColumn(SELECTING);
+  const album = { "data-msg-idx": 2, "data-msg-group-start": 0, "data-msg-group-end": 2 };
+  clickInFirstLine("msg-select-toggle", album);
+  expect(store.get().chatSelection?.ids).toEqual(["id:1", "id:3", "id:2"]);
+  clickInFirstLine("msg-select-toggle", album);
+  expect(store.get().chatSelection).toBeNull();
+});
+
+test("the search footer is served too, and its date field does not toggle the results", () => {
+  const { layout, calls } = chatColumn();
+  const date = buildElement("input", { id: "chat-search-date", value: "2026-01-02" });
+  const row = buildElement("div", { "data-action": "chat-search-results-toggle" }, [date]);
+  layout.chatSearchFooter.append(row);
+  date.click();
+  date.dispatchEvent(new Event("change", { bubbles: true }));
+  row.click();
+  expect(calls).toEqual([["setChatSearchDate", "2026-01-02"], ["toggleChatSearchResults"]]);
+});
