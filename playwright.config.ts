@@ -1,6 +1,26 @@
 import { defineConfig } from "@playwright/test";
 import { findChromium } from "./scripts/chromium.mjs";
 
+// Every new window would load the address bar's pop-ups, which costs more than most tests do.
+// This list replaces Playwright's own, so it repeats the entries that the tests rely on.
+const DISABLED_FEATURES = [
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "PreloadTopChromeWebUI",
+  "SpareRendererForSitePerProcess",
+  "AvoidUnnecessaryBeforeUnloadCheckSync",
+  "AvoidCorsURLLoaderRestartOnRedirect",
+  "DestroyProfileOnBrowserClose",
+  "HttpsUpgrades",
+  "HttpsFirstBalancedModeAutoEnable",
+  "MediaRouter",
+  "NetworkTimeServiceQuerying",
+  "OptimizationHints",
+  "PaintHolding",
+  "PreconnectToSearch",
+  "ThirdPartyStoragePartitioning",
+];
+
 export default defineConfig({
   testDir: "e2e",
   testMatch: "**/*.e2e.ts",
@@ -14,7 +34,12 @@ export default defineConfig({
     locale: "ru-RU",
     launchOptions: {
       executablePath: findChromium(),
-      args: ["--disable-quic", "--use-fake-device-for-media-stream"],
+      args: [
+        "--disable-gpu",
+        "--disable-quic",
+        `--disable-features=${DISABLED_FEATURES}`,
+        "--use-fake-device-for-media-stream",
+      ],
     },
   },
 });
