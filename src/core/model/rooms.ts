@@ -5,6 +5,9 @@ import type { GroupRecord } from "./directory";
 /** Either kind of room: a board is a group that never has `post_banned`. */
 export type RoomRecord = GroupRecord;
 
+/** The longest description, and the longest rules, of a room. */
+export const roomInfoMax = 2000;
+
 export function getRooms(state: AppState, kind: RoomKind): RoomRecord[] {
   return kind === "group" ? state.groups : state.boards;
 }

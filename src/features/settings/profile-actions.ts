@@ -1,5 +1,6 @@
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { isOwnProfileKnown } from "../../core/model/own-profile";
 import { isSignedInAndConnected } from "../../core/model/state/online";
 import type { Store } from "../../core/store";
 
@@ -21,7 +22,17 @@ export function createProfileActionsFeature({ store, send, markUserActivity }: P
     });
   }
 
+  function onProfileRefresh(): void {
+    send({ type: "profile_get" });
+  }
+
   function onProfileSave({ displayName, handle, bio, status }: ProfileDraft): void {
+    // The frame replaces all four values: sent now, it would erase those that the user has not seen.
+    if (!isOwnProfileKnown(store.get())) {
+      onProfileRefresh();
+      store.set({ status: "Профиль ещё не загружен" });
+      return;
+    }
     send({
       type: "profile_set",
       display_name: displayName.trim() || null,
@@ -41,7 +52,7 @@ export function createProfileActionsFeature({ store, send, markUserActivity }: P
   return {
     onProfileDraftChange,
     onProfileSave,
-    onProfileRefresh: (): void => void send({ type: "profile_get" }),
+    onProfileRefresh,
     onSessionsRefresh: () => requestSessions("sessions_list", "Обновляем список активных сессий…"),
     onSessionsLogoutOthers: () => requestSessions("sessions_logout_others", "Отключаем другие устройства…"),
   };

@@ -1,11 +1,8 @@
 import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
-import { isRoomOwner } from "../../../core/model/rooms";
+import { isRoomOwner, roomInfoMax } from "../../../core/model/rooms";
 import type { Store } from "../../../core/store";
-
-/** The longest description, and the longest rules, of a room. */
-const roomInfoMax = 2000;
 
 const PROGRESS = { group: "Сохраняем информацию чата…", board: "Сохраняем информацию доски…" };
 

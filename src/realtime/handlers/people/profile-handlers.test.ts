@@ -71,8 +71,9 @@ test("an update changes only the fields that it names", () => {
 test("the own profile leaves an edit in progress alone until it is saved", () => {
   const { store, receive } = signedIn({ page: "profile" });
   receive({ type: "profile", id: SELF_ID, display_name: "Анна" });
-  receive({ type: "profile", id: SELF_ID, display_name: "Аня" });
-  expect(store.get().profileDraftDisplayName).toBe("Анна");
+  store.set({ profileDraftDisplayName: "Анн" });
+  receive({ type: "profile", id: SELF_ID, display_name: "Аня", bio: "Дизайнер" });
+  expect(store.get()).toMatchObject({ profileDraftDisplayName: "Анн", profileDraftBio: "Дизайнер" });
 
   receive({ type: "profile_set_result", ok: true, display_name: "Аня" });
   expect(store.get()).toMatchObject({ profileDraftDisplayName: "Аня", status: "Профиль сохранён" });

@@ -1,12 +1,21 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { getOwnProfile } from "../../../core/model/own-profile";
 import { asText, asTextOrNull } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
 import { readAvatarFields, reconcileStoredAvatar, upsertProfile, withAvatarsRedrawn } from "./profiles";
 
 const EDITABLE_FIELDS = ["display_name", "handle", "bio", "status"] as const;
+type EditableField = (typeof EDITABLE_FIELDS)[number];
+
+const DRAFT_KEYS = {
+  display_name: "profileDraftDisplayName",
+  handle: "profileDraftHandle",
+  bio: "profileDraftBio",
+  status: "profileDraftStatus",
+} as const;
 
 const SAVE_REFUSALS = {
   handle_taken: "Этот @handle уже занят",
@@ -30,7 +39,8 @@ export const profileHandlers = {
     followAvatar(id, frame, context);
     context.patch((state) => {
       const next = upsertProfile(state, profile);
-      return id === state.selfId && !isEditingProfile(state) ? withProfileDrafts(next, profile) : next;
+      if (id !== state.selfId) return next;
+      return withProfileDrafts(next, profile, isEditingProfile(state) ? uneditedFields(state) : EDITABLE_FIELDS);
     });
   },
 
@@ -67,23 +77,19 @@ function followAvatar(id: string, frame: GatewayMessage, { state, send, patch }:
 }
 
 function isEditingProfile(state: AppState): boolean {
-  const drafts = [
-    state.profileDraftDisplayName,
-    state.profileDraftHandle,
-    state.profileDraftBio,
-    state.profileDraftStatus,
-  ];
-  return state.page === "profile" && drafts.some(Boolean);
+  return state.page === "profile" && EDITABLE_FIELDS.some((field) => state[DRAFT_KEYS[field]]);
 }
 
-function withProfileDrafts(state: AppState, profile: UserProfile): AppState {
-  return {
-    ...state,
-    profileDraftDisplayName: profile.display_name ?? "",
-    profileDraftHandle: profile.handle ?? "",
-    profileDraftBio: profile.bio ?? "",
-    profileDraftStatus: profile.status ?? "",
-  };
+/** The fields whose drafts still say what the profile on hand says. */
+function uneditedFields(state: AppState): EditableField[] {
+  const known = getOwnProfile(state);
+  return EDITABLE_FIELDS.filter((field) => state[DRAFT_KEYS[field]] === (known?.[field] ?? ""));
+}
+
+function withProfileDrafts(state: AppState, profile: UserProfile, fields: readonly EditableField[]): AppState {
+  const next = { ...state };
+  for (const field of fields) next[DRAFT_KEYS[field]] = profile[field] ?? "";
+  return next;
 }
 
 function applySavedProfile(frame: GatewayMessage, { patch }: FrameContext): void {
@@ -91,6 +97,6 @@ function applySavedProfile(frame: GatewayMessage, { patch }: FrameContext): void
     const next = { ...state, status: "Профиль сохранён" };
     if (!state.selfId) return next;
     const profile = readEditableFields(state.selfId, frame);
-    return withProfileDrafts(upsertProfile(next, profile), profile);
+    return withProfileDrafts(upsertProfile(next, profile), profile, EDITABLE_FIELDS);
   });
 }

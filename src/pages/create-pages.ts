@@ -1,0 +1,103 @@
+import { type Attributes, buildElement, type Child } from "../core/dom/build-element";
+import { buildButton } from "../core/dom/button";
+import { buildChipsField } from "../core/dom/chips-field";
+import { focusElement } from "../core/dom/focus";
+import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
+import { buildPage } from "../core/layout/page-frame";
+import type { PageHandle } from "../core/layout/page-handle";
+import type { AppState } from "../core/model/app-state";
+import type { RoomKind } from "../core/model/chat-target";
+import { roomInfoMax } from "../core/model/rooms";
+import { isSignedInAndConnected } from "../core/model/state/online";
+import { buildBlock, buildControl } from "./cards";
+
+interface CreatePageOptions {
+  onCreate: () => void;
+  onCancel: () => void;
+}
+
+const FORMS = {
+  group: {
+    title: "Создать чат",
+    warningKey: "groupCreateMessage",
+    placeholders: {
+      name: "Например, Команда",
+      description: "Коротко о чате…",
+      rules: "Например: без спама, уважение, темы…",
+    },
+  },
+  board: {
+    title: "Создать доску",
+    warningKey: "boardCreateMessage",
+    placeholders: {
+      name: "Например, Новости",
+      description: "Коротко о доске…",
+      rules: "Например: только новости, без рекламы…",
+    },
+  },
+} as const;
+
+function buildFormCard(title: string, ...controls: Child[]): HTMLElement {
+  return buildBlock("page-card", buildElement("h2", { class: "page-card-title" }, [title]), ...controls);
+}
+
+/** The submit finds the fields by their ids, so those are not ours to change. */
+function buildFields(kind: RoomKind) {
+  const { placeholders } = FORMS[kind];
+  const line = (attributes: Attributes) => buildElement("input", { class: "modal-input", type: "text", ...attributes });
+  const area = (attributes: Attributes) =>
+    buildElement("textarea", { class: "modal-input", maxlength: roomInfoMax, ...attributes });
+  return {
+    name: line({ id: `${kind}-name`, placeholder: placeholders.name }),
+    handle: kind === "board" ? line({ id: "board-handle", placeholder: "@news", "data-ios-assistant": "off" }) : null,
+    description: area({ id: `${kind}-description`, placeholder: placeholders.description, rows: 3 }),
+    rules: area({ id: `${kind}-rules`, placeholder: placeholders.rules, rows: 4 }),
+    members: buildChipsField(`${kind}_create`, "ID или @handle (можно вставить список)"),
+  };
+}
+
+function createRoomForm(kind: RoomKind, { onCreate, onCancel }: CreatePageOptions): PageHandle {
+  const { title, warningKey } = FORMS[kind];
+  const { name, handle, description, rules, members } = buildFields(kind);
+  const membersLabel = buildElement("label", { class: "modal-label", for: members.entry.id }, [
+    "Участники (опционально)",
+  ]);
+  const warning = buildElement("div", { class: "page-warn notice", role: "alert" });
+  const createButton = buildButton("btn btn-primary", "Создать", onCreate);
+  const root = buildPage({ classes: "page-create", title, hint: "Enter — создать | Esc — назад" }, [
+    buildFormCard("Основное", buildControl("Название", name), handle && buildControl("Хэндл (опционально)", handle)),
+    buildFormCard(
+      "Описание и правила",
+      buildControl("Описание (опционально)", description),
+      buildControl("Правила (опционально)", rules),
+    ),
+    buildFormCard("Участники", buildBlock("field", membersLabel, members.field)),
+    warning,
+    buildBlock("page-actions", createButton, buildButton("btn", "Отмена", onCancel)),
+  ]);
+
+  // Only one-line fields submit: Enter on "Отмена" must cancel.
+  root.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || event.shiftKey || event.isComposing) return;
+    if (!(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    onCreate();
+  });
+
+  function update(state: AppState): void {
+    setText(warning, state[warningKey]);
+    setHidden(warning, !state[warningKey]);
+    setDisabled(createButton, !isSignedInAndConnected(state));
+  }
+
+  function focus(): void {
+    for (const field of [name, handle, description, rules, members.hidden, members.entry]) if (field) field.value = "";
+    members.chips.replaceChildren();
+    focusElement(name, { select: true });
+  }
+
+  return { root, update, focus };
+}
+
+export const createGroupCreatePage = (options: CreatePageOptions) => createRoomForm("group", options);
+export const createBoardCreatePage = (options: CreatePageOptions) => createRoomForm("board", options);

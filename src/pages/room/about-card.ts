@@ -1,0 +1,79 @@
+import { buildElement } from "../../core/dom/build-element";
+import { createChangeDetector, setDisabled, setHidden, setText } from "../../core/dom/reconcile";
+import { normalizeLineBreaks } from "../../core/format/form-text";
+import type { RoomKind } from "../../core/model/chat-target";
+import { roomInfoMax } from "../../core/model/rooms";
+import { buildBlock, buildCard, buildFact, buildFactValue, type Section } from "../cards";
+import type { RoomPageOptions } from "./room-options";
+import type { RoomButtonMaker, RoomView } from "./room-view";
+
+const FIELDS = {
+  description: { label: "Описание", rows: 4, placeholder: "Описание чата/доски", missing: "Описание не задано" },
+  rules: { label: "Правила", rows: 5, placeholder: "Правила и рекомендации", missing: "Правила не заданы" },
+};
+
+/** A field for the owner, a plain text for everybody else. */
+function createRoomText(kind: RoomKind, name: keyof typeof FIELDS) {
+  const { label, rows, placeholder, missing } = FIELDS[name];
+  const text = buildFactValue("profile-text");
+  const field = buildElement("textarea", {
+    id: `${kind}-${name}`,
+    class: "modal-input profile-textarea",
+    "aria-label": label,
+    maxlength: roomInfoMax,
+    rows,
+    placeholder,
+  });
+  const roomChanged = createChangeDetector();
+  /** The saved value that the field was last filled with. */
+  let baseline = "";
+
+  function update({ id, room, isOwner }: RoomView): void {
+    const saved = room?.[name] ?? "";
+    if (roomChanged(id) || (saved !== baseline && document.activeElement !== field)) {
+      baseline = saved;
+      field.value = saved;
+    }
+    setText(text, saved || missing);
+    setHidden(text, isOwner);
+    setHidden(field, !isOwner);
+  }
+
+  const typed = () => normalizeLineBreaks(field.value);
+  return {
+    root: buildFact(label, text, field),
+    update,
+    typed,
+    isEdited: () => typed() !== normalizeLineBreaks(baseline),
+  };
+}
+
+export function createAboutCard(
+  kind: RoomKind,
+  { onInfoSave }: RoomPageOptions,
+  roomButton: RoomButtonMaker,
+): Section<RoomView> {
+  const description = createRoomText(kind, "description");
+  const rules = createRoomText(kind, "rules");
+  const saveButton = roomButton("btn btn-primary", "Сохранить", (id) =>
+    onInfoSave(kind, id, description.typed(), rules.typed()),
+  );
+  const saveRow = buildBlock("profile-actions", saveButton);
+  const root = buildCard("Описание и правила", [description.root, rules.root, saveRow]);
+  let mayEdit = false;
+
+  function updateSaveButton(): void {
+    setDisabled(saveButton, !(mayEdit && (description.isEdited() || rules.isEdited())));
+  }
+
+  function update(view: RoomView): void {
+    mayEdit = view.isOwner;
+    description.update(view);
+    rules.update(view);
+    setHidden(saveRow, !mayEdit);
+    updateSaveButton();
+  }
+
+  root.addEventListener("input", updateSaveButton);
+  return { root, update };
+}

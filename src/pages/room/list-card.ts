@@ -1,0 +1,26 @@
+import type { Child } from "../../core/dom/build-element";
+import { setChildren, setText } from "../../core/dom/reconcile";
+import { buildBlock, buildCardTitle } from "../cards";
+
+/** A card with a counted list. */
+export function createListCard(title: string, emptyText: string, footer?: Child) {
+  const count = buildBlock("profile-members-count badge badge-muted", "0");
+  const list = buildBlock("members-list");
+  const emptyLine = buildBlock("members-empty", emptyText);
+
+  function show(rows: readonly HTMLElement[], total = rows.length): void {
+    setText(count, String(total));
+    setChildren(list, rows.length ? rows : [emptyLine]);
+  }
+
+  const head = buildBlock("profile-members-head", buildCardTitle(title), count);
+  return { root: buildBlock("profile-card", head, list, footer), show };
+}
+
+export function buildRowTexts(name: string, secondLine: string): HTMLElement {
+  return buildBlock(
+    "member-meta",
+    buildBlock("member-name ellipsis", name),
+    buildBlock("member-sub ellipsis", secondLine),
+  );
+}
