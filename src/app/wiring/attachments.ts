@@ -2,10 +2,11 @@ import { createAttachButtonFeature } from "../../files/attach/attach-button";
 import { createComposerFileDropFeature } from "../../files/attach/composer-file-drop";
 import { createFileSendModalFeature } from "../../files/attach/file-send-modal";
 import type { AppContext } from "../app-context";
+import { loadRecordersWhenIdle } from "../loaders/recorders";
 
 /** The ways in which a file gets from the composer to the upload queue. */
-export function wireAttachments({ store, layout, features, provide }: AppContext): void {
-  const { input, inputWrap, attachBtn } = layout;
+export function wireAttachments({ store, layout, features, provide, showToast }: AppContext): void {
+  const { input, inputWrap, attachBtn, voiceBtn, videoNoteBtn } = layout;
   const { openFileSendModal } = provide(
     "fileSendModalFeature",
     createFileSendModalFeature({
@@ -18,4 +19,5 @@ export function wireAttachments({ store, layout, features, provide }: AppContext
   );
   createComposerFileDropFeature({ store, input, inputWrap, openFileSendModal }).bind();
   createAttachButtonFeature({ store, attachBtn, openFileSendModal }).bind();
+  loadRecordersWhenIdle({ store, voiceBtn, videoNoteBtn, showToast, openFileSendModal });
 }

@@ -1,5 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { stopEvent } from "../../core/dom/stop-event";
+import { formatMinutesAndSeconds } from "../../core/format/duration";
 import { clamp } from "../../core/numbers";
 import { buildVoiceControls, type VoiceControls, type VoicePlayerOptions } from "./voice-controls";
 import {
@@ -18,7 +19,7 @@ const ADJUSTABLE_NAME = /^voice(_|-note)/i;
 
 function formatVoiceTime(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds)) : 0;
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
+  return formatMinutesAndSeconds(whole);
 }
 
 function formatPlaybackRateLabel(rate: number): string {

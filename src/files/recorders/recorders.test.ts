@@ -1,0 +1,169 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { ToastOptions } from "../../core/appearance/toast-feature";
+import { requireElement } from "../../core/dom/require-element";
+import { buildInputArea } from "../../core/layout/input-area";
+import { signedInStore } from "../../testing/app-store";
+import { fakeCapture } from "../../testing/fake-capture";
+import { isCaptureBusy, releaseAllCaptures } from "./capture/capture-arbiter";
+import { installRecorders } from "./install-recorders";
+import { isBlackPicture } from "./panel/self-preview";
+
+/** Longer than any cool-down after an earlier capture. */
+const START_MS = 500;
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const busyDevice = () => new DOMException("", "NotReadableError");
+
+afterEach(releaseAllCaptures);
+
+function setUp() {
+  const devices = fakeCapture();
+  const store = signedInStore();
+  const { inputWrap, voiceBtn, videoNoteBtn } = buildInputArea(false);
+  document.body.append(inputWrap);
+  const toasts: ({ message: string } & ToastOptions)[] = [];
+  const send = vi.fn((_: File[]) => true);
+  installRecorders({
+    store,
+    voiceBtn,
+    videoNoteBtn,
+    openFileSendModal: send,
+    showToast: (message, options) => toasts.push({ message, ...options }),
+  });
+
+  async function click(button: HTMLElement, thenMs = START_MS) {
+    button.click();
+    await wait(thenMs);
+  }
+  const point = (type: string, clientX = 0) =>
+    voiceBtn.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX }));
+  const strip = () => requireElement(inputWrap, ".composer-recorder");
+  return { ...devices, store, voiceBtn, videoNoteBtn, send, click, point, strip, toast: () => toasts.at(-1) };
+}
+
+function hidePage(): void {
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
+test("a note that the send path refuses is not reported as sent", async () => {
+  const { voiceBtn, click, send, toast } = setUp();
+  send.mockReturnValue(false);
+  await click(voiceBtn, 2000);
+  await click(voiceBtn);
+  expect(send).toHaveBeenCalledOnce();
+  expect(toast()).toBeUndefined();
+});
+
+test("a late stop notice still sends its note and leaves the next recording alone", async () => {
+  const { voiceBtn, click, send, recorder, liveTracks, strip, toast } = setUp();
+  recorder.noticeDelayMs = 4000;
+  await click(voiceBtn, 3400);
+  await click(voiceBtn, 1400);
+  expect(liveTracks()).toEqual([]);
+
+  await click(voiceBtn, 3000);
+  const file = send.mock.lastCall?.[0][0];
+  expect(file?.name).toMatch(/^voice_[\d.]+\.ogg$/);
+  expect(file?.type).toBe("audio/webm;codecs=opus");
+  expect(toast()?.message).toBe("Голосовое 3 сек");
+  expect(liveTracks()).toHaveLength(1);
+  expect(strip().textContent).toContain("Запись закреплена");
+});
+
+test("a tap that is over before the microphone opens is too short, and its click starts nothing", async () => {
+  const { voiceBtn, point, click, send, toast } = setUp();
+  point("pointerdown");
+  point("pointerup");
+  await click(voiceBtn);
+  expect(toast()?.message).toBe("Запись слишком короткая");
+  expect(send).not.toHaveBeenCalled();
+  expect(isCaptureBusy()).toBe(false);
+});
+
+test("the voice button neither records nor clears the strip while the camera is on", async () => {
+  const { videoNoteBtn, point, click, strip, toast, liveTracks } = setUp();
+  await click(videoNoteBtn);
+  point("pointerdown");
+  point("pointermove", -100);
+  point("pointerup");
+  expect(toast()?.message).toBe("Сначала завершите запись видео");
+  expect(strip().textContent).toContain("Камера готова. Нажмите запись, чтобы начать.");
+  expect(liveTracks()).toHaveLength(2);
+});
+
+test("a busy camera is asked again for less, and then the user may retry", async () => {
+  const { videoNoteBtn, click, getUserMedia, toast } = setUp();
+  getUserMedia.mockRejectedValueOnce(busyDevice()).mockRejectedValueOnce(busyDevice());
+  await click(videoNoteBtn, 1000);
+  expect(getUserMedia.mock.calls[1]?.[0].video).toMatchObject({ width: { ideal: 480 } });
+  expect(toast()?.message).toMatch(/^Камера или микрофон сейчас недоступны/);
+
+  toast()?.actions?.[0]?.onClick?.();
+  await wait(START_MS);
+  expect(toast()?.message).toBe("Камера готова");
+});
+
+test("a camera unplugged during the preview is reported instead of recorded", async () => {
+  const { videoNoteBtn, click, liveTracks, toast } = setUp();
+  await click(videoNoteBtn);
+  liveTracks()[1]?.stop();
+  await wait(1600);
+  expect(toast()?.message).toMatch(/^Камера подключена, но изображение не поступает/);
+  await click(videoNoteBtn);
+  expect(toast()).toMatchObject({ actions: [{ label: "Включить снова" }] });
+  expect(liveTracks()).toEqual([]);
+});
+
+test.each([
+  [
+    "restricted",
+    "granted",
+    "Доступ к камере ограничен macOS. Разрешите Толвире в настройках приватности.",
+    "Настройки камеры",
+  ],
+  ["granted", " Denied ", "Разрешите Толвире доступ к микрофону в настройках macOS", "Настройки микрофона"],
+])("the desktop shell's camera %j and microphone %j get their advice", async (camera, microphone, message, label) => {
+  const permissions = { camera: { status: camera }, microphone: { status: microphone } };
+  vi.stubGlobal("tolviraDesktop", { mediaPermissions: { request: async () => ({ ok: true, permissions }) } });
+  const { videoNoteBtn, click, toast, getUserMedia } = setUp();
+  await click(videoNoteBtn);
+  expect(toast()).toMatchObject({ message, actions: [{ label, primary: true }, { label: "Проверить снова" }] });
+  expect(videoNoteBtn.dataset.mediaPerm).toBe("denied");
+  expect(getUserMedia).not.toHaveBeenCalled();
+  expect(isCaptureBusy()).toBe(false);
+});
+
+test.each([
+  ["a browser", undefined, 0],
+  ["the desktop shell", {}, 1],
+])("hiding the page in %s cancels the recording", async (_, shell, tracksAfter44s) => {
+  vi.stubGlobal("tolviraDesktop", shell);
+  const { voiceBtn, click, liveTracks, toast, send } = setUp();
+  await click(voiceBtn, 2000);
+  hidePage();
+  await wait(44_000);
+  expect(liveTracks()).toHaveLength(tracksAfter44s);
+  await wait(1100);
+  expect(liveTracks()).toEqual([]);
+  expect(toast()?.message).toBe("Запись отменена");
+  expect(send).not.toHaveBeenCalled();
+});
+
+test("logging out turns off a microphone that is still opening", async () => {
+  const { voiceBtn, click, store, getUserMedia, liveTracks } = setUp();
+  getUserMedia.mockRejectedValueOnce(busyDevice());
+  await wait(START_MS);
+  await click(voiceBtn, 100);
+  store.set({ selfId: null, authed: false });
+  await wait(1000);
+  expect(liveTracks()).toEqual([]);
+  expect(isCaptureBusy()).toBe(false);
+});
+
+test.each([
+  [2, true],
+  [3, false],
+])("a dark picture with %i bright pixels counts as black: %s", (bright, black) => {
+  const pixels = Uint8ClampedArray.from({ length: 1024 }, (_, at) => (at % 4 === 3 || at < bright * 4 ? 255 : 2));
+  expect(isBlackPicture(pixels)).toBe(black);
+});
