@@ -105,8 +105,11 @@ test("a press that comes before the recorders have loaded still records", async 
   });
   const page = await openAs(anna, {
     permissions: ["microphone"],
-    serviceWorkers: "block",
-    prepare: (opening) => opening.route("**/install-recorders*", (route) => arrival.then(() => route.continue())),
+    async prepare(opening) {
+      // A service worker would serve the module past the route.
+      await opening.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "serviceWorker"));
+      await opening.route("**/install-recorders*", (route) => arrival.then(() => route.continue()));
+    },
   });
   await openChat(page, boris);
   await pressVoiceButton(page);

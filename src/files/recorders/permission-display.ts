@@ -22,8 +22,11 @@ interface PermissionDisplayOptions {
 export function createPermissionDisplay({ button, kinds, labelSuffix }: PermissionDisplayOptions) {
   const { title } = button;
   const label = button.getAttribute("aria-label") ?? title;
+  /** A slow answer must not replace that of a later question. */
+  let revision = 0;
 
   function show(states: PermissionStates): void {
+    revision++;
     const [denied, alsoDenied] = kinds.filter((kind) => states[kind] === "denied");
     const suffix = denied && ` (нет доступа к ${devicesInDative(alsoDenied ? "camera_microphone" : denied)})`;
     setAttribute(button, "data-media-perm", combineStates(kinds.map((kind) => states[kind] ?? null)));
@@ -33,9 +36,10 @@ export function createPermissionDisplay({ button, kinds, labelSuffix }: Permissi
 
   /** Asks for the states that are not `known` yet, and shows them all. */
   async function refresh(known: PermissionStates = {}): Promise<PermissionStates> {
+    const asked = ++revision;
     const states: PermissionStates = {};
     for (const kind of kinds) states[kind] = known[kind] ?? (await queryMediaPermission(kind));
-    show(states);
+    if (asked === revision) show(states);
     return states;
   }
 
