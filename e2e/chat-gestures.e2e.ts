@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from "@playwright/test";
-import type { User } from "../dev/gateway/data/records";
+import type { Room, User } from "../dev/gateway/data/records";
 import { openChat } from "./support/chat";
 import { test } from "./support/fixture";
 import { putFinger } from "./support/touch";
@@ -18,8 +18,8 @@ async function centreOf(element: Locator): Promise<[number, number]> {
 }
 
 /** The gestures are installed at idle time, together with the keyboard's shortcuts. */
-async function openChatWithGestures(page: Page, peer: User): Promise<void> {
-  await openChat(page, peer);
+async function openChatWithGestures(page: Page, chat: User | Room): Promise<void> {
+  await openChat(page, chat);
   const isHeard = (message: Element) =>
     !message.dispatchEvent(new MouseEvent("mousedown", { button: 2, bubbles: true, cancelable: true }));
   await expect.poll(() => page.locator(".chat-lines > .msg").last().evaluate(isHeard)).toBe(true);
@@ -111,6 +111,30 @@ test("a swipe replies to the message it began on, if it ends far enough", async 
   await expect(text(page, 1)).toHaveCount(0);
   await finger.lift();
   await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 3");
+});
+
+test("a swipe may start right below the sender's name", async ({ anna, boris, seed, openAs }) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.message(boris, group, "Сообщение 1");
+  const page = await openAs(anna, { phone: true });
+  await openChatWithGestures(page, group);
+
+  const [x, y] = await centreOf(text(page, 1));
+  const finger = await putFinger(page, x - 20, y - 4);
+  await finger.moveBy(66);
+  await finger.lift();
+  await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 1");
+});
+
+test("a reaction from the history is joined and taken back by a click", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Сообщение 1", { reactions: [[boris, "👍"]] });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+
+  for (const count of ["2", "1"]) {
+    await page.locator('[data-action="msg-react"]').click();
+    await expect(page.locator(".msg-react-count")).toHaveText(count);
+  }
 });
 
 test("a long press opens the menu, which outlives the lifted finger", async ({ anna, boris, seed, openAs }) => {

@@ -4,7 +4,7 @@ import { isChatMessageSelectable, messageSelectionKey } from "../../core/model/m
 import { type HeldMessage, locateHeldMessage } from "../selection/held-message";
 import { getSelectedKeys, hasChatSelection } from "../selection/selectable";
 import type { MessageGestureOptions } from "./gesture-options";
-import { findMessageAt, SELECT_TOGGLE } from "./message-target";
+import { findMessageAt, pointedAt, SELECT_TOGGLE } from "./message-target";
 
 const START_PX = 6;
 const TOGGLE_SUPPRESSION_MS = 600;
@@ -55,7 +55,7 @@ export function createDragSelectFeature({ store, layout: { chat }, clickGuard, s
     const current = drag;
     if (event.pointerId !== current?.press.pointerId) return;
     if (current.lastIdx === null && !maybeStart(current, event)) return;
-    const passed = findMessageAt(store.get(), { target: document.elementFromPoint(event.clientX, event.clientY) });
+    const passed = findMessageAt(store.get(), pointedAt(event));
     if (passed?.key !== current.first.key || passed.index === current.lastIdx) return;
     event.preventDefault();
     reachLine(current, passed.index);

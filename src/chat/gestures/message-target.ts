@@ -20,4 +20,9 @@ export function findMessageAt(state: AppState, event: Pick<Event, "target">) {
   return element && message ? { key, index, message, element } : null;
 }
 
+/** What lies under the pointer, whichever element the event was sent to. */
+export function pointedAt({ clientX, clientY }: PointerEvent): Pick<Event, "target"> {
+  return { target: document.elementFromPoint(clientX, clientY) };
+}
+
 export type MessageTarget = NonNullable<ReturnType<typeof findMessageAt>>;

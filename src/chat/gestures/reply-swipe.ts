@@ -3,7 +3,7 @@ import { createListenerSet } from "../../core/dom/gestures/listener-set";
 import { clamp } from "../../core/numbers";
 import { type HeldMessage, locateHeldMessage } from "../selection/held-message";
 import type { MessageGestureOptions } from "./gesture-options";
-import { CONTROLS, findMessageAt } from "./message-target";
+import { CONTROLS, findMessageAt, pointedAt } from "./message-target";
 import { startReply } from "./reply-start";
 
 const START_PX = 10;
@@ -42,7 +42,8 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
     const state = store.get();
     if (press.pointerType === "mouse" || press.button !== 0) return;
     if (state.editing || clickGuard.isChatClickSuppressed()) return;
-    const held = closestToTarget(press, CONTROLS) ? null : findMessageAt(state, press);
+    // Browsers hand a touch to any button near it, and in a short bubble the sender's name is always near.
+    const held = closestToTarget(pointedAt(press), CONTROLS) ? null : findMessageAt(state, press);
     const line = closestToTarget(press, ".msg");
     if (!held || !line || held.message.kind === "sys") return;
     reset();

@@ -11,7 +11,7 @@ import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { removeDeletedMessages } from "./deleted-messages";
-import { readWireMessage } from "./wire-message";
+import { normalizeReactions, readWireMessage } from "./wire-message";
 
 export const historyHandlers = { history_result: applyHistoryResult } satisfies FrameHandlers;
 
@@ -35,7 +35,8 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
 function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | null): ChatMessage[] {
   const deleted = new Set<unknown>(deletedIds);
   return rows.flatMap((row) => {
-    const line = readWireMessage(room ? { ...row, room } : row, selfId);
+    const reactions = normalizeReactions(row.reactions);
+    const line = { ...readWireMessage(room ? { ...row, room } : row, selfId), ...(reactions && { reactions }) };
     if (!line.from || deleted.has(line.id)) return [];
     const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
     return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
