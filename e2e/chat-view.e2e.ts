@@ -3,6 +3,7 @@ import type { Message, User } from "../dev/gateway/data/records";
 import { historyRow } from "../dev/gateway/socket/views";
 import { afterPaint, distanceFromBottom, messagesInView, openChat, scrollChatTo } from "./support/chat";
 import { test } from "./support/fixture";
+import { withoutServiceWorker } from "./support/service-worker";
 import type { TestGateway } from "./support/test-gateway";
 
 const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
@@ -101,8 +102,7 @@ test("the place survives a picture taking its shape above it, and a dialog", asy
   await seed.picture(boris, anna, { ts: Date.now() / 1000 - 7200, width: 600, height: 900 });
   seed.messages(boris, anna, 80);
   // Without a service worker, a new release is announced by a dialog.
-  const dropWorker = () => Reflect.deleteProperty(Navigator.prototype, "serviceWorker");
-  const page = await openAs(anna, { prepare: (opened) => opened.addInitScript(dropWorker) });
+  const page = await openAs(anna, { prepare: withoutServiceWorker });
   await openChat(page, boris);
   const preview = page.locator(".chat-file-preview");
   await expect(preview).toBeAttached();

@@ -27,3 +27,8 @@ export async function submitShare(page: Page, action: string, text: string, file
   );
   await arrived;
 }
+
+/** For `prepare`: with no worker to answer from its cache, every module is fetched where `page.route` sees it. */
+export function withoutServiceWorker(page: Page): Promise<unknown> {
+  return page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "serviceWorker"));
+}

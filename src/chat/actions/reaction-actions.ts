@@ -3,12 +3,8 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { serverMessageId } from "../../core/model/message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import type { ReactionTarget } from "../emoji/emoji-popover";
 import { findMessageAt } from "../gestures/message-target";
-
-interface ReactionTarget {
-  key: string;
-  msgId: number;
-}
 
 export interface ReactionActionOptions {
   store: Store;

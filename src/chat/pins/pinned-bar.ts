@@ -37,9 +37,9 @@ function summarizePinnedMessage(message: ChatMessage | undefined, id: number): P
   }
   const { name, mime, size } = message.attachment;
   const kind = fileBadgeKind(name, mime);
-  const noun = kind === "pdf" ? "PDF" : "Файл";
+  const [label, noun] = kind === "pdf" ? ["PDF закреплён", "PDF"] : ["Файл закреплён", "Файл"];
   const meta = joinMeta(noun, size > 0 && `${Math.round(size / KIB)} KB`, time);
-  return { label: `${noun} закреплён`, preview: name || UNNAMED_FILE, meta, kind };
+  return { label, preview: name || UNNAMED_FILE, meta, kind };
 }
 
 function cutPreview(text: string): string {
