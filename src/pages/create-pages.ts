@@ -73,7 +73,7 @@ function createRoomForm(kind: RoomKind, { onCreate, onCancel }: CreatePageOption
     ),
     buildFormCard("Участники", buildBlock("field", membersLabel, members.field)),
     warning,
-    buildBlock("page-actions", createButton, buildButton("btn", "Отмена", onCancel)),
+    buildBlock("page-actions page-actions-pinned", createButton, buildButton("btn", "Отмена", onCancel)),
   ]);
 
   // Only one-line fields submit: Enter on "Отмена" must cancel.

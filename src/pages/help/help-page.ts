@@ -11,12 +11,15 @@ import { buildBlock, joinDetails } from "../cards";
 import { renderChangelog } from "./changelog";
 import {
   AFTER_INSTALLATION,
-  getInstructions,
   HELP_HOTKEYS,
   ID_EXAMPLE,
   INSTALLATION,
+  KEYBOARD_INSTRUCTIONS,
+  TOUCH_INSTRUCTIONS,
   TOUCH_NAVIGATION,
 } from "./help-texts";
+
+const ATTACH_GLYPH = "＋";
 
 const CONNECTION_LABELS: Record<ConnectionState, string> = {
   connected: "онлайн",
@@ -33,11 +36,17 @@ function buildSection(heading: string, content: readonly Child[], id?: string): 
   return buildElement("section", { class: "info-section card", id }, [title, ...content]);
 }
 
+/** The attach button shows a paper clip in place of its glyph, and so does the text about it. */
+function withAttachIcon(text: string): Child[] {
+  const clip = () => buildElement("span", { class: "icon-only info-attach" }, [ATTACH_GLYPH]);
+  return text.split(ATTACH_GLYPH).flatMap((part, index) => [index > 0 && clip(), part]);
+}
+
 function buildList(items: readonly string[]): HTMLElement {
   return buildElement(
     "ul",
     { class: "info-list" },
-    items.map((item) => buildElement("li", {}, [item])),
+    items.map((item) => buildElement("li", {}, withAttachIcon(item))),
   );
 }
 
@@ -77,7 +86,7 @@ export function createHelpPage(): PageHandle {
   const root = buildPage({ classes: "info-page", title: "Info" }, [
     buildBlock("info-meta-row", meta, buildBadge("TypeScript")),
     buildSection("Мини‑инструкция", [
-      buildList(getInstructions(isTouch ? "touch" : "keyboard")),
+      buildList(isTouch ? TOUCH_INSTRUCTIONS : KEYBOARD_INSTRUCTIONS),
       buildBlock("info-sub", ID_EXAMPLE),
     ]),
     isTouch && buildSection("Навигация", [buildList(TOUCH_NAVIGATION)]),
