@@ -37,6 +37,8 @@ import type { ModalSubmitFeature } from "../features/rooms/submits/modal-submit"
 import type { RoomCreateSubmitFeature } from "../features/rooms/submits/room-create";
 import type { RoomMembersSubmitFeature } from "../features/rooms/submits/room-members";
 import type { FileSendModalFeature } from "../files/attach/file-send-modal";
+import type { FileViewerActions } from "../files/viewer/viewer-actions";
+import type { FileViewerFeature } from "../files/viewer/viewer-controller";
 import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
 import type { UserLocalStateHydrationFeature } from "../persistence/local-state/hydration";
@@ -87,6 +89,8 @@ export interface Features {
   fileViewerCacheFeature: FileFeatures["fileViewerCacheFeature"];
   previewAutoFetchFeature: FileFeatures["previewAutoFetchFeature"];
   autoDownloadCachePolicyFeature: FileFeatures["autoDownloadCachePolicyFeature"];
+  fileViewer: FileViewerFeature;
+  fileViewerActions: Record<keyof FileViewerActions, () => void>;
 
   // The open chat
   chatRenderer: ChatRenderer;

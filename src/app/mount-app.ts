@@ -23,6 +23,7 @@ import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
 import { wireRooms } from "./wiring/rooms";
 import { wireSidebar } from "./wiring/sidebar";
+import { wireViewer } from "./wiring/viewer";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
 export function mountApp(root: HTMLElement): void {
@@ -33,6 +34,7 @@ export function mountApp(root: HTMLElement): void {
   wireLocalState(app);
   wireHistory(app);
   wireFiles(app);
+  wireViewer(app);
   wireChat(app);
   wireChatSearch(app);
   wireChatActions(app);

@@ -1,7 +1,6 @@
 import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
 import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Reactions, pins, the search's buttons, answers to requests and the selection bar. */
 export function createChatSurfaceDeferredLoader({ store, send, showToast, features }: AppContext) {
@@ -51,7 +50,7 @@ export function createChatSurfaceMediaLoader({ store, showToast, features }: App
       showToast,
       fileViewer: {
         buildModalState: (content) => buildFileViewerModalState(store.get(), content),
-        openFromMessageIndex: unwired("fileViewer.openFromMessageIndex", Promise.resolve(false)),
+        openFromMessageIndex: features.fileViewer.openFromMessageIndex,
       },
       tryOpenFileViewerFromCache: features.fileViewerCacheFeature.tryOpenFileViewerFromCache,
       setPendingFileViewer: features.fileRuntime.setPendingFileViewer,

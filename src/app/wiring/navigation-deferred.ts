@@ -92,7 +92,7 @@ function installHotkeys({ store, layout, send, features }: AppContext): void {
 
     onManualPwaUpdate: unwired("applyPwaUpdateNow in the manual mode"),
 
-    onFileViewerNavigate: unwired("fileViewer.navigate"),
+    onFileViewerNavigate: features.fileViewer.navigate,
 
     onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
     onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,

@@ -6,7 +6,7 @@ import type { AppState } from "../../core/model/app-state";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
-import { sanitizeUrl } from "../../core/platform/network/urls";
+import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
 import { getHistorySync } from "../../persistence/history/history-sync";
 
@@ -34,8 +34,6 @@ export interface AttachmentInfo {
   hasProgress: boolean;
 }
 
-const MEDIA_PROTOCOLS = ["http:", "https:", "blob:"];
-
 const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
   // Oldest first, so that the newest transfer of a file is the one that stays in the map.
   const oldestFirst = [...transfers].reverse();
@@ -58,7 +56,7 @@ function isInPreviewOnlyChat(state: AppState, { kind, room, to = "", from }: Cha
 
 function safeAddress(address: string | undefined, localOnly: boolean): string | null {
   if (!address || (localOnly && !address.startsWith("blob:"))) return null;
-  return sanitizeUrl(address, { base: location.href, allowedProtocols: MEDIA_PROTOCOLS });
+  return sanitizeMediaUrl(address);
 }
 
 function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, mobileUi: boolean): string {

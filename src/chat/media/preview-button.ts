@@ -1,5 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileKindLabel } from "../../core/format/files/file-badge";
+import { setImageSource } from "../../core/platform/object-urls";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
 import { isVideoNote, previewAspectRatio } from "./media-shape";
 import { renderMediaProgress } from "./transfer-progress";
@@ -35,9 +36,11 @@ function renderInlineVideo({ url, thumbUrl }: AttachmentInfo): HTMLElement {
 }
 
 function renderStill({ name, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
-  // `loading` stands before `src`: some browsers start the request as soon as they see the address.
-  const picture = { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name, src: source };
-  if (source) return buildElement("img", picture);
+  if (source) {
+    const image = buildElement("img", { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name });
+    setImageSource(image, source);
+    return image;
+  }
   const word = fileKindLabel(isVideo ? "video" : "image");
   return buildElement("div", { class: "chat-file-placeholder", "aria-hidden": true }, [word]);
 }

@@ -1,6 +1,7 @@
 import type { ActionPayload } from "./action-payload";
 import type { AuthMode, MobileSidebarTab, PageName, Theme } from "./app-state";
 import type { ChatTarget, RoomKind } from "./chat-target";
+import type { RecoveryTrigger } from "./dialogs/modal-state";
 import type { UserSearchResult } from "./directory";
 import type { AutoDownloadPrefs } from "./files";
 
@@ -122,7 +123,9 @@ interface FileActions {
   onFileViewerNavigate(direction: "prev" | "next"): void;
   onFileViewerOpenAt(msgIdx: number): void;
   onFileViewerJump(): void;
-  onFileViewerRecover(): void;
+  /** Answers whether other bytes are on their way. */
+  onFileViewerRecover(trigger: RecoveryTrigger): Promise<boolean>;
+  onFileViewerDownload(fileId: string): void;
   onFileViewerShare(): void;
   onFileViewerForward(): void;
   onFileViewerDelete(): void;

@@ -11,13 +11,18 @@ export function isPassiveType(type: string): boolean {
   return !type.includes(",") && PASSIVE_TYPE.test(essence.trim());
 }
 
+const SVG_TYPE = "image/svg+xml";
+
 const blobsByUrl = new Map<string, Blob>();
+/** The addresses of SVG pictures, each with its data address once that has been asked for. */
+const svgDataUrls = new Map<string, Promise<string> | null>();
 
 /** An address for the bytes, typed as `type` when that is harmless and as plain bytes otherwise. */
 export function createObjectUrl(blob: Blob, type = blob.type): string {
   const safeType = isPassiveType(type) ? type : OPAQUE_TYPE;
   const url = URL.createObjectURL(safeType === blob.type ? blob : blob.slice(0, blob.size, safeType));
   blobsByUrl.set(url, blob);
+  if (type.toLowerCase().startsWith(SVG_TYPE)) svgDataUrls.set(url, null);
   return url;
 }
 
@@ -26,7 +31,35 @@ export function blobOfObjectUrl(url: string): Blob | null {
   return blobsByUrl.get(url) ?? null;
 }
 
+/** Empty when the bytes cannot be read. */
+export function readAsDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve) => {
+    const reader = new FileReader();
+    reader.onloadend = () => resolve(typeof reader.result === "string" ? reader.result : "");
+    reader.readAsDataURL(blob);
+  });
+}
+
+/**
+ * Shows an address in an image element. SVG is drawn only under its own type, which an object URL must
+ * never bear; a data address has no origin, so it stays harmless even when opened in a tab of its own.
+ */
+export function setImageSource(image: HTMLImageElement, url: string): void {
+  const svg = svgDataUrls.has(url) && blobOfObjectUrl(url);
+  if (!svg) {
+    image.src = url;
+    return;
+  }
+  const reading = svgDataUrls.get(url) ?? readAsDataUrl(svg.slice(0, svg.size, SVG_TYPE));
+  svgDataUrls.set(url, reading);
+  void reading.then((dataUrl) => {
+    image.src = dataUrl || url;
+  });
+}
+
 /** Frees an address made here; any other address is left alone. */
 export function releaseObjectUrl(url: string | null | undefined): void {
-  if (url && blobsByUrl.delete(url)) URL.revokeObjectURL(url);
+  if (!url || !blobsByUrl.delete(url)) return;
+  svgDataUrls.delete(url);
+  URL.revokeObjectURL(url);
 }

@@ -26,7 +26,8 @@ export interface DrawnPreview extends FileMeta {
 
 function failureOf(element: HTMLElement): DrawnPreview["failure"] {
   const image = element.querySelector<HTMLImageElement>(IMAGE);
-  if (image?.complete && image.naturalWidth === 0) return "image_decode_failed";
+  // An image that has no address yet also calls itself complete.
+  if (image?.src && image.complete && image.naturalWidth === 0) return "image_decode_failed";
   return element.querySelector<HTMLVideoElement>(VIDEO)?.error ? "video_preview_failed" : null;
 }
 

@@ -57,7 +57,7 @@ test("a picture that cannot be decoded is fetched once more and then left alone"
   const button = drawPreview(chatHost, "f1");
   for (const _ of numbers(3)) {
     store.set({ fileTransfers: [fileTransfer({ ...PHOTO, status: "complete", url: "blob:1" })] });
-    const image = Object.defineProperties(buildElement("img", { class: "chat-file-img" }), {
+    const image = Object.defineProperties(buildElement("img", { class: "chat-file-img", src: "blob:1" }), {
       complete: { value: true },
       naturalWidth: { value: 0 },
     });

@@ -22,6 +22,7 @@ export function createFileViewerCacheFeature({ store, scheduleSaveFileTransfers 
       autoplay: isVideoFile(meta.name, meta.mime),
       chatKey: request.chatKey ?? null,
       msgIdx: request.msgIdx ?? null,
+      line: request.line,
     });
     store.set((state) => ({ ...withCachedFile(state, copy), modal }));
     scheduleSaveFileTransfers();

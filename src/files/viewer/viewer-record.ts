@@ -1,6 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import type { FileMeta } from "../../core/model/files";
+import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { resolveMediaAlbum } from "./media-album";
 
 /** A file and, when it was opened from a chat, its line there. */
@@ -8,17 +9,28 @@ export interface ViewerSubject extends FileMeta {
   caption: string | null;
   chatKey: string | null;
   msgIdx: number | null;
+  /** Holds over `msgIdx`, which may have gone stale while the bytes were on their way. */
+  line?: ChatMessage;
 }
 
-interface ViewerContent extends ViewerSubject {
+export interface ViewerContent extends ViewerSubject {
   fileId: string | null;
   url: string;
   autoplay?: boolean;
+  standIn?: true;
+}
+
+function locateLine(lines: readonly ChatMessage[], { msgIdx, line: held }: ViewerSubject) {
+  const index = held ? findSameMessage(lines, held) : (msgIdx ?? -1);
+  const line = lines[index];
+  return line && line.kind !== "sys" ? { index, line } : null;
 }
 
 export function buildFileViewerModalState({ modal, conversations }: AppState, content: ViewerContent): FileViewerModal {
-  const { fileId, url, name, size, mime, caption, autoplay, chatKey, msgIdx } = content;
-  const album = chatKey && msgIdx !== null ? resolveMediaAlbum(conversations[chatKey] ?? [], msgIdx) : null;
+  const { fileId, url, name, size, mime, caption, autoplay, standIn, chatKey } = content;
+  const lines = conversations[chatKey ?? ""] ?? [];
+  const place = locateLine(lines, content);
+  const album = place && resolveMediaAlbum(lines, place.index);
   const open = modal?.kind === "file_viewer" ? modal : null;
   const sameFile = open && (open.fileId && fileId ? open.fileId === fileId : open.url === url);
   return {
@@ -31,9 +43,11 @@ export function buildFileViewerModalState({ modal, conversations }: AppState, co
     caption,
     ...(autoplay && { autoplay }),
     chatKey,
-    msgIdx,
+    msgIdx: place?.index ?? null,
     prevIdx: album?.prevIdx ?? null,
     nextIdx: album?.nextIdx ?? null,
     openedAtMs: sameFile ? open.openedAtMs : Date.now(),
+    ...(place && { line: place.line }),
+    ...(standIn && { standIn }),
   };
 }

@@ -1,4 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
+import { readAsDataUrl } from "../../core/platform/object-urls";
 import { parseAvatarDataUrl } from "./avatar-transport";
 
 const MAX_FILE_BYTES = 6 * 1024 * 1024;
@@ -17,15 +18,6 @@ const FORMATS = [
 
 type Format = (typeof FORMATS)[number];
 type Picture = HTMLImageElement | ImageBitmap | HTMLCanvasElement;
-
-function readAsDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
-}
 
 /** Goes through a data URL because our object URLs never carry the SVG type. */
 async function decodeAsElement(file: File): Promise<HTMLImageElement> {

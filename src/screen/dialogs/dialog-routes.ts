@@ -12,11 +12,12 @@ import { contextMenuSignature, renderContextMenu } from "./menu/context-menu";
 import { SECONDARY_TITLES, type SecondaryModal, secondaryModalIdentity } from "./secondary/secondary-kinds";
 
 const forwardPicker = lazyModule(() => import("./forward/forward-picker"));
+const fileViewer = lazyModule(() => import("../../files/viewer/dialog/viewer-dialog"));
 const secondaryDialogs = lazyModule(() => import("./secondary/secondary-dialogs"));
 
 /** Fetches the dialogs ahead of their first use, which would otherwise open on a placeholder. */
 export function preloadDialogs(): void {
-  for (const module of [forwardPicker, secondaryDialogs]) module.preload();
+  for (const module of [forwardPicker, fileViewer, secondaryDialogs]) module.preload();
 }
 
 /** The route of a dialog whose code is fetched on first use. */
@@ -46,6 +47,16 @@ function forwardRoute(state: AppState, modal: ModalOf<"forward_select">, actions
     [forwardDraftsSignature(modal)],
     ({ renderForwardSelectModal }) => renderForwardSelectModal(state, modal, actions),
     (failed) => renderDialogPlaceholder("Переслать", line(failed), "modal-forward"),
+  );
+}
+
+function viewerRoute(state: AppState, modal: ModalOf<"file_viewer">, actions: AppActions): DialogRoute {
+  const line = (failed: boolean) => (failed ? "Не удалось загрузить просмотр файла" : "Загрузка файла…");
+  return lazyRoute(
+    fileViewer,
+    [modal],
+    ({ renderFileViewerHeavyModal }) => renderFileViewerHeavyModal(state, modal, actions),
+    (failed) => renderDialogPlaceholder("Файл", line(failed), "modal-viewer modal-deferred"),
   );
 }
 
@@ -85,7 +96,7 @@ export function routeDialog(state: AppState, actions: AppActions): DialogRoute |
       return secondaryRoute(modal, actions);
 
     case "file_viewer":
-      return unwired("file_viewer");
+      return viewerRoute(state, modal, actions);
 
     case "call":
       return unwired("call");

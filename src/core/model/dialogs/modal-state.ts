@@ -1,6 +1,7 @@
 import type { ActionPayload } from "../action-payload";
 import type { ChatTarget, RoomKind } from "../chat-target";
 import type { HelperDraft } from "../composer";
+import type { ChatMessage } from "../message";
 import type { ConfirmAction } from "./confirm-action";
 import type { ContextMenuPayload } from "./context-menu";
 
@@ -75,7 +76,14 @@ export interface FileViewerModal {
   prevIdx: number | null;
   nextIdx: number | null;
   openedAtMs: number;
+  /** The shown line itself. The indices go stale when the list shifts, so every action finds it anew. */
+  line?: ChatMessage;
+  /** `url` is a thumbnail or a stream: good to look at, but not to save or share. */
+  standIn?: true;
 }
+
+/** The viewer's media has failed to load, or the user has asked for another try. */
+export type RecoveryTrigger = "failure" | "retry";
 
 export type CallMode = "audio" | "video";
 

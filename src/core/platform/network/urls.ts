@@ -26,6 +26,11 @@ export function sanitizeUrl(text: string, { base, allowedProtocols }: SanitizeUr
   return url && allowedProtocols.includes(url.protocol) ? url.href : null;
 }
 
+/** The address of a file or a thumbnail, if it is one that an element may load. */
+export function sanitizeMediaUrl(text = ""): string | null {
+  return sanitizeUrl(text, { base: location.href, allowedProtocols: ["http:", "https:", "blob:"] });
+}
+
 /** An absolute web address that ends in "/" and has no query or fragment; empty for anything else. */
 export function normalizeHttpBaseUrl(value: unknown): string {
   const url = parseUrl(asText(value));

@@ -7,6 +7,7 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
+import { locateViewedMessage } from "../../../files/viewer/viewed-message";
 import { uniqueBy } from "../../../persistence/stores/stored-keys";
 import { FINISH_EDITING_FIRST } from "./send-menu";
 
@@ -55,9 +56,9 @@ export function createForwardActions(options: ForwardOptions) {
   }
 
   function forwardFromFileViewer(): void {
-    const { modal, conversations } = store.get();
-    if (modal?.kind !== "file_viewer" || refuseWhileEditing() || !modal.chatKey || modal.msgIdx === null) return;
-    const draft = buildHelperDraft(modal.chatKey, conversations[modal.chatKey]?.[modal.msgIdx]);
+    const viewed = locateViewedMessage(store.get());
+    if (!viewed || refuseWhileEditing()) return;
+    const draft = buildHelperDraft(viewed.chatKey, viewed.message);
     if (!draft) return;
     closeModal();
     setTimeout(() => openForwardModal([draft]), 0);

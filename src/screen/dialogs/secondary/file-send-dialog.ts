@@ -7,6 +7,7 @@ import { isVideoNoteName } from "../../../core/format/files/file-kind";
 import { formatFileSize } from "../../../core/format/files/file-size";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { FileSendModal } from "../../../core/model/dialogs/modal-state";
+import { setImageSource } from "../../../core/platform/object-urls";
 import { buildDialog, dialogPart } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
@@ -26,11 +27,17 @@ function renderVideo(src: string, className?: string): HTMLVideoElement {
   return video;
 }
 
+function renderImage(src: string, name: string, className?: string): HTMLImageElement {
+  const image = buildElement("img", { class: className, alt: name || UNNAMED });
+  setImageSource(image, src);
+  return image;
+}
+
 function renderPlayerOrImage({ name, type }: File, src: string): HTMLElement {
   const kind = fileBadgeKind(name, type);
   if (kind === "audio")
     return buildElement("audio", { class: "file-send-audio", src, controls: true, preload: "metadata" });
-  if (kind !== "video") return buildElement("img", { class: "file-send-image", src, alt: name || UNNAMED });
+  if (kind !== "video") return renderImage(src, name, "file-send-image");
   const video = renderVideo(src, classNames("file-send-video", isVideoNoteName(name) && "file-send-video-note"));
   video.controls = true;
   return video;
@@ -40,7 +47,7 @@ function renderTile(file: File, src: string | null | undefined): HTMLElement {
   const kind = fileBadgeKind(file.name, file.type);
   // A recording has an address too, but no picture.
   if (!src || kind === "audio") return renderBadge(file);
-  return kind === "video" ? renderVideo(src) : buildElement("img", { src, alt: file.name || UNNAMED });
+  return kind === "video" ? renderVideo(src) : renderImage(src, file.name);
 }
 
 function renderMeta(name: string, size: string): HTMLElement {

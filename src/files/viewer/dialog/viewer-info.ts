@@ -1,0 +1,47 @@
+import { renderAvatar } from "../../../chat/avatar";
+import { buildElement } from "../../../core/dom/build-element";
+import { formatDayLabel } from "../../../core/format/day";
+import { formatFileSize } from "../../../core/format/files/file-size";
+import { formatHandle, getSenderLabel } from "../../../core/format/labels";
+import { formatTimeHm } from "../../../core/format/time-of-day";
+import type { AppState } from "../../../core/model/app-state";
+import type { FileMeta } from "../../../core/model/files";
+import type { ChatMessage } from "../../../core/model/message";
+
+function formatViewerTimestamp(seconds: number): string {
+  return seconds > 0 ? `${formatDayLabel(seconds)} ${formatTimeHm(seconds)}` : "";
+}
+
+function viewerAuthorLabel(state: AppState, userId: string) {
+  const known = state.profiles[userId] ?? state.friends.find(({ id }) => id === userId);
+  return { label: getSenderLabel(state, userId), handle: formatHandle(known?.handle) };
+}
+
+function renderText(className: string, text: string): HTMLElement | null {
+  return text ? buildElement("span", { class: className }, [text]) : null;
+}
+
+/** Who sent the message and when; null for a line without a sender. */
+export function renderViewerAuthor(state: AppState, message: ChatMessage, onOpenUser: (userId: string) => void) {
+  const authorId = (message.kind === "out" && state.selfId) || message.from;
+  if (!authorId) return null;
+  const { label, handle } = viewerAuthorLabel(state, authorId);
+  const attributes = { type: "button", "data-action": "user-open", "data-user-id": authorId };
+  const button = buildElement("button", { class: "viewer-author", ...attributes, title: `Профиль: ${label}` }, [
+    renderAvatar("dm", authorId, "viewer-author-avatar"),
+    buildElement("span", { class: "viewer-author-text" }, [
+      renderText("viewer-author-name ellipsis", label),
+      !label.includes(handle) && renderText("viewer-author-handle ellipsis", handle),
+      renderText("viewer-author-date", formatViewerTimestamp(message.ts)),
+    ]),
+  ]);
+  button.addEventListener("click", () => onOpenUser(authorId));
+  return button;
+}
+
+export function renderViewerTitle({ name, size }: FileMeta): HTMLElement {
+  return buildElement("div", { class: "viewer-title-wrap" }, [
+    buildElement("div", { class: "viewer-title ellipsis", title: name }, [name]),
+    size > 0 && buildElement("div", { class: "viewer-sub" }, [formatFileSize(size)]),
+  ]);
+}

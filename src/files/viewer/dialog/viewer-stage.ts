@@ -1,0 +1,122 @@
+import { buildElement, type Child } from "../../../core/dom/build-element";
+import { detectFileKind, isPdfFile } from "../../../core/format/files/file-kind";
+import type { FileMeta } from "../../../core/model/files";
+import { blobOfObjectUrl, createObjectUrl, releaseObjectUrl, setImageSource } from "../../../core/platform/object-urls";
+import { type AlbumSteps, installImageGestures } from "./image-gestures";
+import { createImageZoom } from "./image-zoom";
+import { createViewerPreloader, type Recover } from "./viewer-preloader";
+
+interface StageOptions {
+  url: string;
+  name: string;
+  autoplay: boolean;
+  posterUrl: string | null;
+  steps: AlbumSteps;
+  onRecover: Recover;
+  /** Aborted when the dialog leaves the screen. */
+  signal: AbortSignal;
+}
+
+interface Stage {
+  content: Child[];
+  /** For the header. */
+  controls?: HTMLElement[];
+}
+
+function renderImage({ url, name, steps, onRecover, signal }: StageOptions): Stage {
+  const image = buildElement("img", { class: "viewer-img", alt: name, decoding: "async", draggable: false });
+  const scroller = buildElement("div", { class: "viewer-img-scroll" }, [image]);
+  const preloader = createViewerPreloader(onRecover);
+  const zoom = createImageZoom(image, scroller);
+  installImageGestures(image, scroller, zoom, steps);
+  preloader.watch(image, signal);
+  image.addEventListener("load", () => {
+    image.classList.add("viewer-img-loaded");
+    preloader.element.hidden = true;
+  });
+  setImageSource(image, url);
+  return { content: [scroller, preloader.element], controls: zoom.controls };
+}
+
+/** A player that has left the page would go on loading, and could still start. */
+function stopWhenClosed(player: HTMLMediaElement, signal: AbortSignal): void {
+  signal.addEventListener("abort", () => {
+    player.removeAttribute("src");
+    player.load();
+  });
+}
+
+/** A browser that refuses sound without a fresh click still allows a silent start. */
+function startPlayback(video: HTMLVideoElement, signal: AbortSignal): void {
+  video.play().catch((error: unknown) => {
+    const wasInterrupted = error instanceof DOMException && error.name === "AbortError";
+    if (wasInterrupted || signal.aborted) return;
+    video.muted = true;
+    video.play().catch(() => {});
+  });
+}
+
+function renderVideo({ url, autoplay, posterUrl, onRecover, signal }: StageOptions): Stage {
+  const video = buildElement("video", {
+    class: "viewer-video",
+    controls: "",
+    playsinline: "",
+    preload: autoplay ? "auto" : "metadata",
+    poster: posterUrl,
+    "data-allow-audio": 1,
+    src: url,
+  });
+  const preloader = createViewerPreloader(onRecover);
+  preloader.element.hidden = true;
+  preloader.watch(video, signal);
+  stopWhenClosed(video, signal);
+  if (autoplay) startPlayback(video, signal);
+  return { content: [video, preloader.element] };
+}
+
+function renderAudio({ url, signal }: StageOptions): Stage {
+  const audio = buildElement("audio", { class: "viewer-audio", controls: "", preload: "metadata", src: url });
+  stopWhenClosed(audio, signal);
+  return { content: [audio] };
+}
+
+function renderMarkedLine(className: string, mark: string, text: string): HTMLElement {
+  return buildElement("div", { class: className }, [
+    buildElement("span", { class: "chip", "aria-hidden": true }, [mark]),
+    buildElement("span", {}, [text]),
+  ]);
+}
+
+/** A frame runs whatever it is given on our origin, so it gets only bytes that we have typed as PDF ourselves. */
+function renderPdf({ url, name, signal }: StageOptions): Stage {
+  const bytes = blobOfObjectUrl(url);
+  const src = bytes && createObjectUrl(bytes, "application/pdf");
+  signal.addEventListener("abort", () => releaseObjectUrl(src));
+  return {
+    content: [
+      src && buildElement("iframe", { class: "viewer-pdf-frame", title: name, src }),
+      renderMarkedLine("viewer-pdf-fallback", "PDF", "Если PDF не открылся в браузере, скачайте файл ниже."),
+    ],
+  };
+}
+
+const STAGES = {
+  image: renderImage,
+  video: renderVideo,
+  audio: renderAudio,
+  pdf: renderPdf,
+  file: ({ name }: StageOptions): Stage => ({ content: [renderMarkedLine("viewer-file", "FILE", name)] }),
+};
+
+export function stageKindOf({ name, mime }: FileMeta): keyof typeof STAGES {
+  const kind = detectFileKind(name, mime);
+  return kind === "file" && isPdfFile(name, mime) ? "pdf" : kind;
+}
+
+export function renderStage(kind: keyof typeof STAGES, options: StageOptions): Stage {
+  return STAGES[kind](options);
+}
+
+export function renderUnsafeStage(): Stage {
+  return { content: [buildElement("div", { class: "viewer-empty" }, ["Не удалось открыть файл: небезопасный URL"])] };
+}

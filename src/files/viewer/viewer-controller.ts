@@ -1,0 +1,144 @@
+import { pushDebugEvent } from "../../core/diagnostics/debug-events";
+import { isImageFile, isPdfFile, isVideoFile } from "../../core/format/files/file-kind";
+import { captionFromText } from "../../core/format/message-preview";
+import type { AppState } from "../../core/model/app-state";
+import type { FileMeta } from "../../core/model/files";
+import type { FileAttachment } from "../../core/model/message";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import { fileOf, findTransfer } from "../transfers/known-file";
+import { resolveMediaAlbum } from "./media-album";
+import type { PendingFileViewer } from "./pending-viewer";
+import { locateViewedMessage } from "./viewed-message";
+import { createViewerRecovery } from "./viewer-recovery";
+import {
+  canUseViewerStream,
+  createViewerSources,
+  mergeFileMeta,
+  traceFile,
+  type ViewerSourceOptions,
+} from "./viewer-sources";
+
+/** What the clicked preview knew. */
+interface FileViewerOpenHint extends Partial<FileMeta> {
+  kindHint?: "image" | "video" | null;
+  url?: string | null;
+  caption?: string | null;
+  fileId?: string | null;
+}
+
+interface FileViewerOptions extends ViewerSourceOptions {
+  closeModal: () => void;
+  ensureIndexVisible: (chatKey: string, count: number, index: number, searching: boolean) => void;
+  jumpToChatMsgIdx: (index: number) => void;
+}
+
+function gatherFile(state: AppState, attachment: FileAttachment, hint: FileViewerOpenHint) {
+  const fileId = attachment.fileId || hint.fileId || null;
+  const transfer = fileId
+    ? findTransfer(state, fileId)
+    : state.fileTransfers.find(({ localId }) => localId === attachment.localId);
+  const thumbUrl = fileId ? state.fileThumbs[fileId]?.url : undefined;
+  return { fileId, file: mergeFileMeta(attachment, transfer, hint), transferUrl: transfer?.url, thumbUrl };
+}
+
+function isViewable({ name, mime }: FileMeta): boolean {
+  return isImageFile(name, mime) || isVideoFile(name, mime) || isPdfFile(name, mime);
+}
+
+/** Opens the file of a message from the quickest source of its bytes, and moves through its album. */
+export function createFileViewerFeature(options: FileViewerOptions) {
+  const { store } = options;
+  const sources = createViewerSources(options);
+  const { recoverCurrent, forgetAttempts } = createViewerRecovery(store, sources);
+
+  function openOnThumbnail(request: PendingFileViewer, url: string): void {
+    const { chatKey, msgIdx, fileId } = request;
+    pushDebugEvent("file.viewer.open.thumb", { chatKey, msgIdx, fileId, hasThumb: true });
+    sources.show({ ...request, url, standIn: true });
+    sources.requestViewerDownload(request, "thumb_prefetch_upgrade");
+  }
+
+  async function openFromCacheOrServer(request: PendingFileViewer): Promise<void> {
+    const { chatKey, msgIdx, fileId, name, mime } = request;
+    const ok = await sources.openFromCache(request);
+    pushDebugEvent("file.viewer.open.cache", { chatKey, msgIdx, fileId, ok });
+    if (ok) sources.prefetchAlbumNeighbours();
+    else if (sources.requireServer("file.viewer.open.blocked", { chatKey, msgIdx, fileId })) {
+      const reason = isVideoFile(name, mime) ? "direct_open_video_download" : "direct_open_download";
+      sources.requestViewerDownload(request, reason);
+    }
+  }
+
+  async function openWithoutBytes(request: PendingFileViewer, { kindHint }: FileViewerOpenHint, thumbUrl?: string) {
+    const { name, mime } = request;
+    if (canUseViewerStream(request, kindHint) && sources.openViewerViaStream(request, "ios_inline_stream_open")) return;
+    const isPicture = (kindHint ? kindHint === "image" : isImageFile(name, mime)) && !isVideoFile(name, mime);
+    if (thumbUrl && isPicture) openOnThumbnail(request, thumbUrl);
+    else await openFromCacheOrServer(request);
+  }
+
+  /** Answers false when the message is not for the viewer, and the caller must find its own way. */
+  async function openFromMessageIndex(
+    chatKey: string,
+    msgIdx: number,
+    hint: FileViewerOpenHint = {},
+  ): Promise<boolean> {
+    const trace = (step: string, detail: object) =>
+      pushDebugEvent(`file.viewer.open.${step}`, { chatKey, msgIdx, ...detail });
+    const message = store.get().conversations[chatKey]?.[msgIdx];
+    const attachment = fileOf(message);
+    if (!message || !attachment) {
+      trace("skip", { reason: message ? "no_file_attachment" : "bad_idx" });
+      return false;
+    }
+    const { fileId, file, transferUrl, thumbUrl } = gatherFile(store.get(), attachment, hint);
+    if (!hint.kindHint && !isViewable(file) && !thumbUrl) {
+      trace("skip", { reason: "not_media_like", fileId, kindHint: null });
+      return false;
+    }
+
+    const found = { hasThumb: Boolean(thumbUrl), hasTransferUrl: Boolean(transferUrl) };
+    trace("start", { fileId, ...found, hasFallbackUrl: Boolean(hint.url), ...traceFile(file) });
+    if (fileId) forgetAttempts(fileId);
+    const caption = captionFromText(message.text) || hint.caption || null;
+    const subject = { ...file, caption, chatKey, msgIdx, line: message };
+    const url = transferUrl ?? hint.url;
+    if (url) {
+      trace("direct_url", { fileId, source: transferUrl ? "transfer" : "fallback" });
+      sources.show({ ...subject, fileId, url, autoplay: isVideoFile(file.name, file.mime) });
+    } else if (fileId) {
+      await openWithoutBytes({ ...subject, fileId }, hint, thumbUrl);
+    } else {
+      trace("blocked", { reason: "no_file_id" });
+      store.set({ status: "Файл пока недоступен" });
+    }
+    return true;
+  }
+
+  function navigate(direction: "prev" | "next"): void {
+    const viewed = locateViewedMessage(store.get());
+    const index = viewed && resolveMediaAlbum(viewed.lines, viewed.index)?.[`${direction}Idx`];
+    if (viewed && typeof index === "number") void openFromMessageIndex(viewed.chatKey, index);
+  }
+
+  function openAtIndex(index: number): void {
+    const { modal } = store.get();
+    if (modal?.kind === "file_viewer" && modal.chatKey) void openFromMessageIndex(modal.chatKey, index);
+  }
+
+  function jumpFromViewer(): void {
+    const state = store.get();
+    const viewed = locateViewedMessage(state);
+    if (!viewed || viewed.chatKey !== selectedConversationKey(state)) return;
+    options.closeModal();
+    setTimeout(() => {
+      options.ensureIndexVisible(viewed.chatKey, viewed.lines.length, viewed.index, isChatSearchActive(store.get()));
+      options.jumpToChatMsgIdx(viewed.index);
+    }, 0);
+  }
+
+  return { openFromMessageIndex, recoverCurrent, navigate, openAtIndex, jumpFromViewer };
+}
+
+export type FileViewerFeature = ReturnType<typeof createFileViewerFeature>;
