@@ -8,6 +8,10 @@ export function thumbCacheId(fileId: string): string {
   return `thumb:${fileId}`;
 }
 
+export function isThumbCacheId(cacheId: string): boolean {
+  return cacheId.startsWith(thumbCacheId(""));
+}
+
 function userPath(userId: string): string {
   return `/__tolvira_cache__/files/${encodeURIComponent(userId)}/`;
 }

@@ -72,7 +72,11 @@ export function mainPageLoaders(actions: AppActions): Record<Exclude<PageName, "
 
     search: unwired("search"),
 
-    files: unwired("files"),
+    files: async () =>
+      (await import("../../files/page/files-page")).createFilesPage({
+        ...actions,
+        onClearCompleted: actions.onClearCompletedFiles,
+      }),
   };
 }
 

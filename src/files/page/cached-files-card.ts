@@ -1,0 +1,56 @@
+import { buildElement } from "../../core/dom/build-element";
+import { createElementCache, setChildren } from "../../core/dom/reconcile";
+import type { FileTransfer } from "../../core/model/files";
+import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
+import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
+import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
+import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { openingAttributes, renderCachedRow } from "./file-rows";
+import { part, renderCard, renderEmpty } from "./page-parts";
+
+const LISTED_ENTRIES = 240;
+/** Long enough for the browser to have saved or shown the bytes. */
+const ADDRESS_LIFE_MS = 60_000;
+const HINT = "Это список файлов, которые реально лежат локально в кэше (CacheStorage).";
+
+async function openCachedFile(userId: string, fileId: string, name: string, mode: "open" | "download") {
+  const entry = await getCachedFileBlob(userId, fileId);
+  if (!entry) return;
+  const url = createObjectUrl(entry.blob);
+  buildElement("a", mode === "open" ? openingAttributes(url, name) : { href: url, download: name }).click();
+  setTimeout(() => releaseObjectUrl(url), ADDRESS_LIFE_MS);
+}
+
+/** The files that lie in the device cache without a transfer. */
+export function createCachedFilesCard() {
+  const list = part("files-list");
+  const signedOut = renderEmpty("Кэш недоступен", "Войдите, чтобы увидеть локально закэшированные файлы");
+  const empty = renderEmpty(
+    "Нет отдельных кэшированных файлов",
+    "Кэшированные файлы обычно видны в «Передачи» после загрузки",
+  );
+  const kept = createElementCache();
+
+  function drawRow(userId: string, entry: FileBlobIndexEntry): HTMLElement {
+    return kept.get(entry.fileId, [userId, ...Object.values(entry)], () =>
+      renderCachedRow(entry, (name, mode) => void openCachedFile(userId, entry.fileId, name, mode)),
+    );
+  }
+
+  /** Answers how many files the cache holds, with or without a transfer. */
+  function draw(userId: string | null, transfers: readonly FileTransfer[]): number {
+    if (!userId) {
+      setChildren(list, [signedOut]);
+      return 0;
+    }
+    // A thumbnail bears its original's name, and would be saved in its place.
+    const files = listCachedFiles(userId, { limit: LISTED_ENTRIES }).filter(({ fileId }) => !isThumbCacheId(fileId));
+    const transferred = new Set(transfers.map(({ id }) => id));
+    const rows = files.filter(({ fileId }) => !transferred.has(fileId)).map((entry) => drawRow(userId, entry));
+    kept.sweep();
+    setChildren(list, rows.length > 0 ? rows : [empty]);
+    return files.length;
+  }
+
+  return { element: renderCard("Кэшированные файлы", part("file-cache-hint", HINT), list), draw };
+}

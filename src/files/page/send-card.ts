@@ -1,0 +1,78 @@
+import { buildElement } from "../../core/dom/build-element";
+import { buildButton } from "../../core/dom/button";
+import { createChangeDetector, setText } from "../../core/dom/reconcile";
+import { formatFileSize } from "../../core/format/files/file-size";
+import type { AppState } from "../../core/model/app-state";
+import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
+import { part, renderCard, renderOption } from "./page-parts";
+
+const NO_FILE = "Файл не выбран";
+
+function fileTargetValue(target: ChatTarget | null): string {
+  return target ? `${target.kind}:${target.id}` : "";
+}
+
+function parseFileTargetValue(value: string): ChatTarget | null {
+  const [, kind, id] = /^(\w+):(.*)$/s.exec(value) ?? [];
+  return normalizeChatTarget({ kind, id });
+}
+
+function targetGroups({ friends, groups, boards }: AppState) {
+  const choices = (kind: ChatKind, records: readonly { id: string; name?: string | null }[]) =>
+    records.map(({ id, name }) => ({ label: name || id, value: fileTargetValue({ kind, id }) }));
+  const contacts = friends.map(({ id }) => ({ id }));
+  return [
+    { label: "Контакты", choices: choices("dm", contacts) },
+    { label: "Чаты", choices: choices("group", groups) },
+    { label: "Доски", choices: choices("board", boards) },
+  ].filter((group) => group.choices.length > 0);
+}
+
+export function createSendCard(onFileSend: (file: File | null, target: ChatTarget | null) => void) {
+  const input = buildElement("input", { type: "file", "aria-label": "Файл" });
+  const chosenFile = part("file-meta", NO_FILE);
+  const select = buildElement("select", { "aria-label": "Адресат" });
+  const sourcesChanged = createChangeDetector();
+  const choicesChanged = createChangeDetector();
+  let openChat: ChatTarget | null = null;
+  let userChoice: string | null = null;
+
+  input.addEventListener("change", () => {
+    const file = input.files?.[0];
+    setText(chosenFile, file ? `${file.name} · ${formatFileSize(file.size)}` : NO_FILE);
+  });
+  select.addEventListener("change", () => {
+    userChoice = select.value;
+  });
+  const send = () => onFileSend(input.files?.[0] ?? null, parseFileTargetValue(select.value) ?? openChat);
+
+  /** The contact list changes with every presence notice; new options would close the open select. */
+  function drawChoices(state: AppState): void {
+    const groups = targetGroups(state);
+    if (!choicesChanged(JSON.stringify(groups))) return;
+    const renderGroup = ({ label, choices }: (typeof groups)[number]) =>
+      buildElement(
+        "optgroup",
+        { label },
+        choices.map((choice) => renderOption(choice.label, choice.value)),
+      );
+    select.replaceChildren(renderOption("— адресат —", ""), ...groups.map(renderGroup));
+  }
+
+  function update(state: AppState): void {
+    if (!sourcesChanged(state.friends, state.groups, state.boards, state.selected)) return;
+    openChat = state.selected;
+    drawChoices(state);
+    const isOffered = (value: string | null) => [...select.options].some((option) => option.value === value);
+    if (!isOffered(userChoice)) userChoice = null;
+    const wanted = userChoice ?? fileTargetValue(openChat);
+    if (select.value !== wanted) select.value = isOffered(wanted) ? wanted : "";
+  }
+
+  const element = renderCard(
+    "Отправка",
+    part("files-pick", input, chosenFile),
+    part("files-send", select, buildButton("btn btn-primary", "Отправить", send)),
+  );
+  return { element, update, input };
+}
