@@ -27,8 +27,8 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
       store,
       authFeature: features.authFeature,
       logout: features.logoutFeature.logout,
-      forceUpdateReload: unwired("forceUpdateReload"),
-      applyPwaUpdateNow: unwired("applyPwaUpdateNow in the manual mode"),
+      forceUpdateReload: features.pwaUpdateFeature.forceUpdateReload,
+      applyPwaUpdateNow: () => features.pwaUpdateFeature.applyPwaUpdateNow({ mode: "manual" }),
     }),
 
     onCloseModal: features.closeModalFeature.closeModal,

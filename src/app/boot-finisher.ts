@@ -41,6 +41,8 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   redraw();
 
   deferred.startDeferredBoot();
+  features.pwaUpdateFeature.startDeferredBoot();
+  features.desktopUpdates.start();
   void features.skinsFeature.initSkins();
   features.gateway.connect();
   fadeSplash(root);

@@ -50,10 +50,13 @@ import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
+import type { DebugHud } from "../shell/diagnostics/debug-hud";
+import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
 import type { EmojiPopoverLoader } from "./loaders/emoji-popover";
 import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
 import type { PwaFeaturesLoader } from "./loaders/pwa-features";
+import type { PwaUpdateLoader } from "./loaders/pwa-update";
 import type { UserActivity } from "./user-activity";
 
 /** Every feature that another area reaches, under the key by which it is reached. */
@@ -145,4 +148,9 @@ export interface Features {
   pwaFeatures: Omit<PwaFeaturesLoader, "pwaShareFeature" | "pwaNotifyFeature">;
   pwaShareFeature: PwaFeaturesLoader["pwaShareFeature"];
   pwaNotifyFeature: PwaFeaturesLoader["pwaNotifyFeature"];
+
+  // Updates and diagnostics
+  pwaUpdateFeature: PwaUpdateLoader;
+  desktopUpdates: DesktopUpdatesController;
+  debugHud: DebugHud;
 }

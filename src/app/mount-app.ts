@@ -12,6 +12,7 @@ import { wireChatActions } from "./wiring/chat-actions";
 import { wireChatSearch } from "./wiring/chat-search";
 import { wireComposer } from "./wiring/composer";
 import { wireConnection } from "./wiring/connection";
+import { wireDiagnostics } from "./wiring/diagnostics";
 import { wireDialogs } from "./wiring/dialogs";
 import { wireEmoji } from "./wiring/emoji";
 import { wireFiles } from "./wiring/files";
@@ -23,6 +24,7 @@ import { wireNavigation } from "./wiring/navigation";
 import { wirePage } from "./wiring/page";
 import { wireRooms } from "./wiring/rooms";
 import { wireSidebar } from "./wiring/sidebar";
+import { wireUpdates } from "./wiring/updates";
 import { wireViewer } from "./wiring/viewer";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
@@ -38,8 +40,10 @@ export function mountApp(root: HTMLElement): void {
   wireChat(app);
   wireChatSearch(app);
   wireChatActions(app);
-  wireConnection(app);
+  const gateway = wireConnection(app);
+  wireDiagnostics(app, root, gateway);
   wireInstalledApp(app);
+  wireUpdates(app);
   wireAvatars(app);
   wireSidebar(app);
   wireNavigation(app);

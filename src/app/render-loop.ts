@@ -3,7 +3,6 @@ import type { AppState } from "../core/model/app-state";
 import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
 import { convoSig } from "../core/model/state/signatures";
 import type { AppContext } from "./app-context";
-import { unwired } from "./unwired";
 
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppState) => void): void {
@@ -58,7 +57,7 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
 
     if (state.modal?.kind === "members_add") resumeMemberChips();
     syncNarrowSidebar(state);
-    if (state.pwaUpdateAvailable) unwired("scheduleAutoApplyPwaUpdate")();
+    if (state.pwaUpdateAvailable) features.pwaUpdateFeature.scheduleAutoApplyPwaUpdate();
     if (signedIn) resumeOpenChat(state);
     if (state.authed && state.selfId) warmUp(state);
     if (!key || !chatChanged) return;

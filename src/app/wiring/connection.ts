@@ -1,6 +1,7 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { getPageId } from "../../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
+import type { Gateway } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
@@ -16,7 +17,7 @@ import { unwired } from "../unwired";
 const SIGN_IN_DELTA_LIMIT = 2000;
 
 /** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
-export function wireConnection(app: AppContext): void {
+export function wireConnection(app: AppContext): Gateway {
   const { store, send, provide } = app;
   installAudioUnlock();
   const tabNotifier = getLazyTabNotifier();
@@ -25,7 +26,7 @@ export function wireConnection(app: AppContext): void {
   provide("incidentReporter", createIncidentReporter({ store, send }));
   provide("authFeature", createAuthFeature({ store, send }));
   provide("logoutFeature", buildLogout(app));
-  provide("gateway", buildGateway(app));
+  return provide("gateway", buildGateway(app));
 }
 
 function buildGateway({ store, send, features }: AppContext) {

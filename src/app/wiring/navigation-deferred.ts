@@ -10,7 +10,6 @@ import { createNotifyActionsFeature } from "../../features/settings/notify-actio
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
 import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Loaded at idle time or on first use. Installs the global keys and gestures, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
@@ -25,7 +24,7 @@ export function wireNavigationDeferred(app: AppContext) {
       enablePush: features.pwaFeatures.enablePush,
       disablePush: features.pwaFeatures.disablePush,
       syncNotifyPrefsToServiceWorker: features.pwaNotifyFeature.syncNotifyPrefsToServiceWorker,
-      forcePwaUpdate: unwired("forcePwaUpdate"),
+      forcePwaUpdate: features.pwaUpdateFeature.forcePwaUpdate,
     }),
     ...createSearchInputActionsFeature({ store, send, markUserActivity }),
     ...createSearchHistoryActionsFeature({ store, send }),
@@ -75,7 +74,10 @@ function installHotkeys({ store, layout, send, features }: AppContext): void {
     openSignIn: () => store.set(withSignInOpened),
     openGroupCreateModal: features.modalOpenersFeature.openGroupCreateModal,
     openBoardCreateModal: features.modalOpenersFeature.openBoardCreateModal,
-    toggleDebugHud: unwired("debugHud.toggle, then isEnabled", false),
+    toggleDebugHud() {
+      features.debugHud.toggle();
+      return features.debugHud.isEnabled();
+    },
   });
 
   createHotkeysFeature({
@@ -90,7 +92,7 @@ function installHotkeys({ store, layout, send, features }: AppContext): void {
     isMobileSidebarOpen,
     isFloatingSidebarOpen,
 
-    onManualPwaUpdate: unwired("applyPwaUpdateNow in the manual mode"),
+    onManualPwaUpdate: () => features.pwaUpdateFeature.applyPwaUpdateNow({ mode: "manual" }),
 
     onFileViewerNavigate: features.fileViewer.navigate,
 

@@ -3,13 +3,13 @@ import type { AppState } from "../../core/model/app-state";
 import { conversationKey, normalizeChatTarget } from "../../core/model/chat-target";
 import { applyNavigation } from "../../core/model/state/navigation";
 import { tabStorage } from "../../core/platform/storage";
+import { RESTART_STATE_KEY } from "../../core/platform/updates/reload";
 import { asFlag, asInteger, asOneOf, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { normalizeArchivedList, normalizePins } from "../stores/chat-lists";
 import { applyDraftsFromSource } from "../stores/delivery-state";
 import { normalizeDrafts } from "../stores/drafts";
 
-const STORAGE_KEY = "tolvira_restart_state_v1";
 const VERSION = 1;
 
 function readSnapshot(stored: UnknownRecord) {
@@ -42,12 +42,12 @@ export function saveRestartState(state: AppState): void {
   const { editing, selected } = state;
   // An edit does not survive the reload, and its text must not turn into a new message.
   const input = selected && editing?.key === conversationKey(selected) ? editing.prevDraft : state.input;
-  tabStorage.setJson(STORAGE_KEY, { v: VERSION, ...readSnapshot({ ...state, input }) });
+  tabStorage.setJson(RESTART_STATE_KEY, { v: VERSION, ...readSnapshot({ ...state, input }) });
 }
 
 function consumeRestartState(): RestartSnapshot | null {
-  const stored = asRecord(tabStorage.getJson(STORAGE_KEY));
-  tabStorage.remove(STORAGE_KEY);
+  const stored = asRecord(tabStorage.getJson(RESTART_STATE_KEY));
+  tabStorage.remove(RESTART_STATE_KEY);
   return stored.v === VERSION ? readSnapshot(stored) : null;
 }
 

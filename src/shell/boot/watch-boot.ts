@@ -1,5 +1,5 @@
 import { tabStorage } from "../../core/platform/storage";
-import { FORCE_RECOVER_KEY, UPDATING_KEY } from "../../core/platform/updates/reload";
+import { FORCE_RECOVER_KEY, RESTART_STATE_KEY, UPDATING_KEY } from "../../core/platform/updates/reload";
 import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
 import { bumpLoopState, clearLoopState, isReloadLoop } from "./reload-guard";
 
@@ -32,6 +32,12 @@ function claimOnce(key: string): boolean {
 function clearBootFlags(): void {
   for (const key of [UPDATING_KEY, FORCE_RECOVER_KEY, RECOVERED_KEY, SOFT_RELOADED_KEY]) tabStorage.remove(key);
   clearLoopState();
+}
+
+/** The app may start beside a recovery and use up the snapshot, which the start after the recovery needs. */
+function handOnRestartState(): void {
+  const snapshot = tabStorage.get(RESTART_STATE_KEY);
+  if (snapshot) window.addEventListener("pagehide", () => tabStorage.set(RESTART_STATE_KEY, snapshot), { once: true });
 }
 
 function tryReload(): boolean {
@@ -73,6 +79,7 @@ export function watchBoot(): void {
     // Offline, the worker's cache is the only copy of the app there is.
     if (!navigator.onLine || !claimOnce(RECOVERED_KEY)) return setStatus(STATUS.failed);
     setStatus(STATUS.recovering);
+    handOnRestartState();
     await removeWorkerInstallation();
     if (allowReload() && !tryReload()) location.assign(location.href);
   }

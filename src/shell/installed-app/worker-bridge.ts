@@ -1,7 +1,7 @@
 /** Registers the service worker, keeps it up to date and turns its notices into window events. One per page. */
 import { resultWithin } from "../../core/async/time-limit";
 import { errorSummaryText } from "../../core/format/error-text";
-import { postToWorker } from "../../core/platform/service-worker/controller";
+import { nearestWorker, postToWorker } from "../../core/platform/service-worker/controller";
 import type { MessageToPage } from "../../core/platform/service-worker/protocol";
 import {
   ensureWorkerRegistration,
@@ -47,18 +47,14 @@ function relayWorkerMessage({ data }: MessageEvent): void {
 }
 
 function markPwaUpdateWaiting(registration: ServiceWorkerRegistration): void {
-  if (!registration.waiting || updateAnnounced) return;
+  // The very first worker waits for a moment too, but replaces nothing.
+  if (!registration.waiting || !registration.active || updateAnnounced) return;
   updateAnnounced = true;
   dispatchPwaEvent("tolvira:pwa-update");
 }
 
 function reportServiceWorkerError(error: unknown): void {
   dispatchPwaEvent("tolvira:pwa-sw-error", { error: errorSummaryText(error) || "unknown_error" });
-}
-
-function nearestWorker(registration?: ServiceWorkerRegistration): ServiceWorker | null {
-  const registered = registration?.active ?? registration?.waiting ?? registration?.installing;
-  return navigator.serviceWorker.controller ?? registered ?? null;
 }
 
 function postGetBuildId(registration?: ServiceWorkerRegistration): void {

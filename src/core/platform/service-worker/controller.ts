@@ -10,6 +10,11 @@ export async function getServiceWorkerController(): Promise<ServiceWorker | null
   }
 }
 
+export function nearestWorker(registration?: ServiceWorkerRegistration): ServiceWorker | null {
+  const registered = registration?.active ?? registration?.waiting ?? registration?.installing;
+  return navigator.serviceWorker.controller ?? registered ?? null;
+}
+
 /** Answers whether the message left the page. */
 export function postToWorker(
   worker: ServiceWorker | null,

@@ -33,3 +33,9 @@ export function callBridge(bridge: Bridge | null, method: string, ...args: unkno
 export function askBridge(bridge: Bridge | null, method: string, ...args: unknown[]): Promise<unknown> {
   return Promise.resolve(callBridge(bridge, method, ...args)).catch(() => undefined);
 }
+
+/** For a caller that reports failures: rejects when the method throws or its promise is rejected. */
+export async function demandOfBridge(bridge: Bridge | null, method: string): Promise<unknown> {
+  const member = bridge?.[method];
+  return typeof member === "function" ? member.call(bridge) : undefined;
+}

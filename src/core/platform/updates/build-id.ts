@@ -35,8 +35,19 @@ export function readActiveBuildId(clientVersion: string): string | null {
   return null;
 }
 
+/** The id that the build step wrote into the index page. The development server leaves none. */
+function readPageBuildId(): string | null {
+  const manifest = document.querySelector("link[rel=manifest]")?.getAttribute("href") ?? "";
+  return /[?&]v=([^&]+)/.exec(manifest)?.[1] ?? null;
+}
+
+/** Without this, a first visit would take the worker's id for a newer build and reload into itself. */
+export function adoptPageBuildId(): void {
+  setActiveBuildId(readPageBuildId() ?? "");
+}
+
 export function resolveClientBuildId(clientVersion: string): string {
-  return readActiveBuildId(clientVersion) ?? clientVersion;
+  return readPageBuildId() ?? readActiveBuildId(clientVersion) ?? clientVersion;
 }
 
 export function setActiveBuildId(id: string): void {

@@ -4,11 +4,18 @@ import { tabStorage } from "../storage";
 export const UPDATING_KEY = "tolvira_updating";
 export const FORCE_RECOVER_KEY = "tolvira_force_recover";
 
-let flushBeforeReload = () => {};
+/** What the user was doing, for the start that follows. */
+export const RESTART_STATE_KEY = "tolvira_restart_state_v1";
+
+let saveForRestart = () => {};
 
 /** Names what has to be written to the device before the client restarts itself. */
 export function setReloadFlush(flush: () => void): void {
-  flushBeforeReload = flush;
+  saveForRestart = flush;
+}
+
+export function flushBeforeReload(): void {
+  saveForRestart();
 }
 
 interface ReloadOptions {

@@ -1,0 +1,90 @@
+import { createDebouncer } from "../../core/async/debounce";
+import { clamp } from "../../core/numbers";
+import { isNewerBuild } from "../../core/platform/updates/build-id";
+import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
+import type { Store } from "../../core/store";
+import type { ApplyUpdate } from "./apply-update";
+import { claimAutomaticReset, isAutoApplyGuardExhausted, recordAutoApplyTry } from "./auto-apply-guard";
+import { resetPwaInstallation } from "./recovery";
+import { findBuildAfterReload } from "./served-build";
+import { appendPwaUpdateLog } from "./update-log";
+import { UPDATE_TEXTS } from "./update-texts";
+import { type ActivityProbes, isIdleForPwaUpdate } from "./user-idleness";
+
+const POLL_MS = 800;
+const RETRY_MS = 20_000;
+const HOLD_MARGIN_MS = 1200;
+const MIN_HOLD_DELAY_MS = 4000;
+const MAX_HOLD_DELAY_MS = 60_000;
+
+function delayAfterHold(remainingMs: number): number {
+  return clamp(remainingMs + HOLD_MARGIN_MS, MIN_HOLD_DELAY_MS, MAX_HOLD_DELAY_MS);
+}
+
+/** Waits for an idle moment and restarts the page, but only into a build that is really there to be started. */
+export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdate: ApplyUpdate) {
+  const timer = createDebouncer(() => void attempt(), POLL_MS);
+  const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
+  let attempting = false;
+  /** The server's build, once the worker has failed to follow it. */
+  let unreachedScriptId = "";
+  let lastPostponement = "";
+
+  function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
+    if (!attempting) timer.scheduleOnce(delayMs);
+  }
+
+  function scheduleAfterHold(): void {
+    const remainingMs = getStabilityHoldRemainingMs();
+    if (remainingMs > 0 && store.get().pwaUpdateAvailable) scheduleAutoApplyPwaUpdate(delayAfterHold(remainingMs));
+  }
+
+  function waitForIdleness(): void {
+    const remainingMs = getStabilityHoldRemainingMs();
+    if (remainingMs > 0) appendPwaUpdateLog("auto_hold", `${readStabilityHold()?.kind ?? "unknown"}:${remainingMs}`);
+    timer.schedule(remainingMs > 0 ? delayAfterHold(remainingMs) : POLL_MS);
+  }
+
+  /** The checks go on in silence: the status line is not to be taken over for as long as the wait lasts. */
+  function postpone(event: string, buildId: string): void {
+    if (lastPostponement === event + buildId) return;
+    lastPostponement = event + buildId;
+    appendPwaUpdateLog(event, buildId);
+    store.set({ status: UPDATE_TEXTS.postponed });
+  }
+
+  async function moveTo(buildId: string): Promise<void> {
+    if (isAutoApplyGuardExhausted(buildId)) return postpone("auto_backoff", buildId);
+    recordAutoApplyTry(buildId);
+    await applyUpdate({ mode: "auto", buildId });
+  }
+
+  async function actOn(servedId: string): Promise<void> {
+    const { clientVersion, updateLatest } = store.get();
+    if (isNewerBuild(clientVersion, servedId)) await moveTo(servedId);
+    else if (unreachedScriptId && navigator.onLine && claimAutomaticReset(unreachedScriptId)) {
+      await resetPwaInstallation(store, { workerId: servedId, scriptId: unreachedScriptId });
+    } else postpone("auto_wait", updateLatest ?? "unknown");
+  }
+
+  async function attempt(): Promise<void> {
+    if (!store.get().pwaUpdateAvailable) return;
+    if (!isIdle()) return waitForIdleness();
+    attempting = true;
+    const servedId = await findBuildAfterReload();
+    // The answer takes a while, and the user may be back by now.
+    const stillDue = store.get().pwaUpdateAvailable && isIdle();
+    if (stillDue) await actOn(servedId);
+    attempting = false;
+    // Also after a reload has begun: a slow one must not be cut short by the next.
+    timer.schedule(stillDue ? RETRY_MS : POLL_MS);
+  }
+
+  function resetWhenIdle(scriptId: string): void {
+    unreachedScriptId = scriptId;
+    store.set({ pwaUpdateAvailable: true });
+    scheduleAutoApplyPwaUpdate();
+  }
+
+  return { scheduleAutoApplyPwaUpdate, scheduleAfterHold, resetWhenIdle, cancel: timer.cancel };
+}

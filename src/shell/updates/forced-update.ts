@@ -1,0 +1,47 @@
+import type { AppState } from "../../core/model/app-state";
+import { isNewerBuild } from "../../core/platform/updates/build-id";
+import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import type { Store } from "../../core/store";
+import type { ApplyUpdate } from "./apply-update";
+import { forceUpdateReload, resetPwaInstallation } from "./recovery";
+import { renewWorker, type ServedBuilds } from "./served-build";
+import { appendPwaUpdateLog } from "./update-log";
+import { UPDATE_TEXTS } from "./update-texts";
+
+export function isWorkerStuck({ clientVersion, updateLatest }: AppState, { workerId, scriptId }: ServedBuilds) {
+  const updateIsDue = isNewerBuild(clientVersion, updateLatest) || isNewerBuild(clientVersion, scriptId);
+  return updateIsDue && scriptId !== "" && (!workerId || isNewerBuild(workerId, scriptId));
+}
+
+/** The user's last resort: it ends in a reload even when nothing newer is known. */
+export function createForcedUpdate(store: Store, applyUpdate: ApplyUpdate) {
+  let running = false;
+
+  async function restartIntoNewest({ workerId, scriptId }: ServedBuilds): Promise<void> {
+    const { clientVersion, updateLatest } = store.get();
+    const served = workerId || scriptId;
+    const newer = [served, updateLatest].find((id) => isNewerBuild(clientVersion, id));
+    await applyUpdate({ mode: "manual", buildId: newer ?? served });
+    if (newer) return;
+    appendPwaUpdateLog("manual_force_reload", served || updateLatest || "unknown");
+    store.set({ status: UPDATE_TEXTS.forcedReload });
+    forceUpdateReload(store, "manual_force");
+  }
+
+  async function run(): Promise<void> {
+    store.set({ status: UPDATE_TEXTS.forcing });
+    const builds = await renewWorker();
+    if (!builds) store.set({ status: UPDATE_TEXTS.notRegistered });
+    else if (isWorkerStuck(store.get(), builds)) await resetPwaInstallation(store, builds);
+    else await restartIntoNewest(builds);
+  }
+
+  return async function forcePwaUpdate(): Promise<void> {
+    if (running) return;
+    if (!isServiceWorkerUsable()) return store.set({ status: UPDATE_TEXTS.unsupported });
+    running = true;
+    await run().finally(() => {
+      running = false;
+    });
+  };
+}

@@ -1,0 +1,129 @@
+/** Hears of new builds, from the worker and from the server, and moves the page to them. */
+import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import type { Send } from "../../core/model/frames/gateway-message";
+import { getClientMeta } from "../../core/platform/identity/client-meta";
+import { onPwaEvent } from "../../core/platform/service-worker/window-events";
+import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
+import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { STABILITY_HOLD_EVENT } from "../../core/platform/updates/stability-hold";
+import { asRecord, asText } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { hasPwaUpdate } from "../installed-app/worker-bridge";
+import { type ApplyUpdate, applyPwaUpdate } from "./apply-update";
+import { createAutoApply } from "./auto-apply";
+import { clearAutoApplyGuard } from "./auto-apply-guard";
+import { createForcedUpdate, isWorkerStuck } from "./forced-update";
+import { forceUpdateReload } from "./recovery";
+import { isControlledByWorker, probeBuilds, renewWorker, waitRegistrationReady } from "./served-build";
+import { appendPwaUpdateLog } from "./update-log";
+import { UPDATE_TEXTS } from "./update-texts";
+import type { ActivityProbes } from "./user-idleness";
+
+const BOOTSTRAP_APPLY_DELAY_MS = 1200;
+
+export interface PwaUpdateOptions extends ActivityProbes {
+  store: Store;
+  send: Send;
+}
+
+export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOptions) {
+  let pendingBuildId = "";
+  let reconciled = false;
+
+  const applyPwaUpdateNow: ApplyUpdate = (request) => applyPwaUpdate(store, request, pendingBuildId);
+  const autoApply = createAutoApply(store, probes, applyPwaUpdateNow);
+  const { scheduleAutoApplyPwaUpdate } = autoApply;
+  const isNewer = (buildId: string) => isNewerBuild(store.get().clientVersion, buildId);
+
+  function announcePwaBuild(buildId: string, status = store.get().status || UPDATE_TEXTS.announced): void {
+    pendingBuildId = buildId;
+    store.set({ updateLatest: buildId, pwaUpdateAvailable: true, status });
+  }
+
+  function confirmRunningBuild(buildId: string): void {
+    const { clientVersion, conn, authed } = store.get();
+    // A bare version says less than the full id that is known; in its place, this very build would count as new.
+    if (isNewerBuild(buildId, clientVersion)) return;
+    clearAutoApplyGuard(buildId);
+    setActiveBuildId(buildId);
+    if (clientVersion !== buildId) store.set({ clientVersion: buildId });
+    if (conn !== "connected" || !authed) return;
+    send({ type: "client_info", client: "web", version: buildId, ...getClientMeta() });
+  }
+
+  function withdrawUpdate(): void {
+    if (store.get().pwaUpdateAvailable) store.set({ pwaUpdateAvailable: false });
+  }
+
+  function onBuild(buildId: string): void {
+    if (!buildId) return;
+    const newer = isNewer(buildId);
+    appendPwaUpdateLog("build", newer ? buildId : `${buildId} ok`);
+    if (newer) {
+      announcePwaBuild(buildId);
+      scheduleAutoApplyPwaUpdate();
+      return;
+    }
+    confirmRunningBuild(buildId);
+    if (isControlledByWorker() && !hasPwaUpdate()) withdrawUpdate();
+  }
+
+  function onWorkerError(error: string): void {
+    const status = `Service Worker: ${error}`;
+    if (error) store.set({ status, pwaPushStatus: status });
+  }
+
+  function onWorkerWaiting(): void {
+    appendPwaUpdateLog("sw_update");
+    store.set({ pwaUpdateAvailable: true, status: UPDATE_TEXTS.received });
+    scheduleAutoApplyPwaUpdate();
+  }
+
+  /** Nobody asked for this update, so whatever restarts the page is left to an idle moment. */
+  async function catchUpWithServer(): Promise<void> {
+    const builds = await renewWorker();
+    if (!builds) store.set({ status: UPDATE_TEXTS.notRegistered });
+    if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.scriptId);
+    else scheduleAutoApplyPwaUpdate();
+  }
+
+  async function reconcileBuildOnBootstrap(): Promise<void> {
+    if (reconciled || !isServiceWorkerUsable()) return;
+    reconciled = true;
+    const { workerId, scriptId } = await probeBuilds(await waitRegistrationReady());
+    const candidate = scriptId || workerId;
+    if (!candidate) return;
+    if (!isNewer(candidate)) {
+      confirmRunningBuild(candidate);
+      withdrawUpdate();
+      return;
+    }
+    announcePwaBuild(candidate, UPDATE_TEXTS.received);
+    if (workerId === candidate) {
+      appendPwaUpdateLog("bootstrap_reconcile_pending", candidate);
+      scheduleAutoApplyPwaUpdate(BOOTSTRAP_APPLY_DELAY_MS);
+      return;
+    }
+    appendPwaUpdateLog("bootstrap_reconcile_stale", `${workerId || "none"}->${candidate}`);
+    await catchUpWithServer();
+  }
+
+  function listen(signal: AbortSignal): void {
+    const stops = [
+      onPwaEvent("tolvira:pwa-build", (detail) => onBuild(asText(asRecord(detail).buildId))),
+      onPwaEvent("tolvira:pwa-sw-error", (detail) => onWorkerError(asText(asRecord(detail).error))),
+      onPwaEvent("tolvira:pwa-update", onWorkerWaiting),
+    ];
+    for (const stop of stops) signal.addEventListener("abort", stop);
+    window.addEventListener(STABILITY_HOLD_EVENT, autoApply.scheduleAfterHold, { signal });
+    void reconcileBuildOnBootstrap();
+  }
+
+  return {
+    ...createListenerSet(listen, autoApply.cancel),
+    applyPwaUpdateNow,
+    forceUpdateReload: (reason: string) => forceUpdateReload(store, reason),
+    forcePwaUpdate: createForcedUpdate(store, applyPwaUpdateNow),
+    scheduleAutoApplyPwaUpdate,
+  };
+}

@@ -1,0 +1,32 @@
+/** The two restarts that discard the worker's copy of the app. Offline that is the only copy, so both refuse. */
+import { NO_CONNECTION } from "../../core/guards";
+import { clearActiveBuildId } from "../../core/platform/updates/build-id";
+import { reloadPage } from "../../core/platform/updates/reload";
+import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
+import type { Store } from "../../core/store";
+import type { ServedBuilds } from "./served-build";
+import { appendPwaUpdateLog } from "./update-log";
+import { UPDATE_TEXTS } from "./update-texts";
+
+function requireNetwork(store: Store): boolean {
+  if (!navigator.onLine) store.set({ status: NO_CONNECTION });
+  return navigator.onLine;
+}
+
+export function forceUpdateReload(store: Store, reason: string): void {
+  if (!requireNetwork(store)) return;
+  appendPwaUpdateLog("force_reload", reason);
+  reloadPage({ forceRecover: true });
+}
+
+/** The way out for a worker that stays behind the server's build. The user's data and files are not touched. */
+export async function resetPwaInstallation(store: Store, { workerId, scriptId }: ServedBuilds): Promise<void> {
+  if (!requireNetwork(store)) return;
+  store.set({ status: UPDATE_TEXTS.resetting });
+  appendPwaUpdateLog("manual_pwa_reset", `stuck:${workerId || "none"}->${scriptId}`);
+  await removeWorkerInstallation();
+  clearActiveBuildId();
+  const url = new URL(location.href);
+  url.searchParams.set("__pwa_reset", String(Date.now()));
+  if (!reloadPage({ forceRecover: true, url: url.href })) forceUpdateReload(store, "manual_pwa_reset");
+}

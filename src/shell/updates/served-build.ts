@@ -1,0 +1,87 @@
+/** Finds out which build the worker holds, and which one the server offers. An unknown id is the empty text. */
+import { resultWithin } from "../../core/async/time-limit";
+import { nearestWorker, postToWorker } from "../../core/platform/service-worker/controller";
+import {
+  findRegistration,
+  registerWorkerScript,
+  waitServiceWorkerReady,
+} from "../../core/platform/service-worker/registration";
+import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { asRecord, asText } from "../../core/readers";
+
+const WORKER_TIMEOUT_MS = 1200;
+const SCRIPT_TIMEOUT_MS = 1500;
+const ACTIVATION_TIMEOUT_MS = 8000;
+const BUILD_DECLARATION = /BUILD_ID\s*=\s*"([^"]+)"/;
+
+export interface ServedBuilds {
+  workerId: string;
+  /** The build of the worker script that the server has now. */
+  scriptId: string;
+}
+
+export function isControlledByWorker(): boolean {
+  return isServiceWorkerUsable() && navigator.serviceWorker.controller !== null;
+}
+
+export async function waitRegistrationReady(): Promise<ServiceWorkerRegistration | null> {
+  return (await findRegistration()) ?? waitServiceWorkerReady(WORKER_TIMEOUT_MS);
+}
+
+/** Listens by itself, because the window events carry only ids that are news to the page. */
+async function requestBuildIdFromWorker(worker: ServiceWorker | null): Promise<string> {
+  const listening = new AbortController();
+  const answer = new Promise<string>((resolve) => {
+    function onMessage({ data }: MessageEvent): void {
+      const { type, buildId } = asRecord(data);
+      if (type === "BUILD_ID" && asText(buildId)) resolve(asText(buildId));
+    }
+    navigator.serviceWorker.addEventListener("message", onMessage, { signal: listening.signal });
+  });
+  const asked = postToWorker(worker, { type: "GET_BUILD_ID" });
+  const buildId = asked ? await resultWithin(answer, WORKER_TIMEOUT_MS) : null;
+  listening.abort();
+  return buildId ?? "";
+}
+
+async function fetchServiceWorkerBuildId(): Promise<string> {
+  const request = new AbortController();
+  const script = fetch(`./sw.js?ts=${Date.now()}`, { cache: "no-store", signal: request.signal });
+  const text = await resultWithin(
+    script.then((response) => (response.ok ? response.text() : "")),
+    SCRIPT_TIMEOUT_MS,
+  );
+  request.abort();
+  return asText(BUILD_DECLARATION.exec(text ?? "")?.[1]);
+}
+
+export async function probeBuilds(registration: ServiceWorkerRegistration | null): Promise<ServedBuilds> {
+  const workerId = await requestBuildIdFromWorker(registration && nearestWorker(registration));
+  return { workerId, scriptId: await fetchServiceWorkerBuildId() };
+}
+
+/** The build that a reload would start: the worker's, or the server's where no worker stands in between. */
+export async function findBuildAfterReload(): Promise<string> {
+  if (!isServiceWorkerUsable()) return "";
+  const registration = await findRegistration();
+  const worker = registration?.waiting ?? registration?.active;
+  return worker ? requestBuildIdFromWorker(worker) : fetchServiceWorkerBuildId();
+}
+
+async function waitForActivation({ installing, waiting }: ServiceWorkerRegistration): Promise<void> {
+  const worker = installing ?? waiting;
+  if (!worker) return;
+  const settled = new Promise<void>((resolve) => {
+    worker.addEventListener("statechange", () => ["activated", "redundant"].includes(worker.state) && resolve());
+  });
+  await resultWithin(settled, ACTIVATION_TIMEOUT_MS);
+}
+
+/** Has the browser fetch a new worker, and gives that time to take over. Null when none can be registered. */
+export async function renewWorker(): Promise<ServedBuilds | null> {
+  const registration = (await waitRegistrationReady()) ?? (await registerWorkerScript().catch(() => null));
+  if (!registration) return null;
+  await registration.update().catch(() => null);
+  await waitForActivation(registration);
+  return probeBuilds(registration);
+}
