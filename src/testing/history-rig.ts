@@ -69,6 +69,7 @@ export function historyRig(serverIds: readonly number[], overrides: Partial<AppS
     if (!store.get().authed) return;
     history.scheduleWarmup();
     history.scheduleBackfill();
+    history.maybeFillViewport();
     history.maybeAutoRetrySelected();
     history.maybeBootstrapPrefetch(store.get());
   });

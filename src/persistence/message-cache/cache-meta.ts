@@ -2,7 +2,7 @@ import { asFlag, asPositiveInteger, asText, isRecord } from "../../core/readers"
 
 /**
  * What the cache knows about one conversation. Its rows are one unbroken run, from `min_id` to
- * `contiguous_to_id`, and above that any number of loose rows (previews, live messages) with gaps between them.
+ * `max_id`, and above that any number of loose rows (previews, live messages) with gaps between them.
  */
 export interface HistoryCacheMeta {
   uid: string;
@@ -10,9 +10,8 @@ export interface HistoryCacheMeta {
   /** Milliseconds since the epoch, as are the two check times. */
   updated: number;
   min_id: number;
+  /** Deltas start here, so a loose row never raises it. 0 while there is no run: every row is loose. */
   max_id: number;
-  /** 0 while there is no run: every row is loose. */
-  contiguous_to_id: number;
   /** The run starts with the conversation's first message. */
   backfilled: boolean;
   tail_checked_at?: number;
@@ -29,7 +28,7 @@ export interface PageOrigin {
 }
 
 export function emptyMeta(uid: string, convo: string): HistoryCacheMeta {
-  return { uid, convo, updated: 0, min_id: 0, max_id: 0, contiguous_to_id: 0, backfilled: false };
+  return { uid, convo, updated: 0, min_id: 0, max_id: 0, backfilled: false };
 }
 
 export function readMeta(value: unknown): HistoryCacheMeta | null {
@@ -42,7 +41,6 @@ export function readMeta(value: unknown): HistoryCacheMeta | null {
     updated: whole("updated"),
     min_id: whole("min_id"),
     max_id: whole("max_id"),
-    contiguous_to_id: whole("contiguous_to_id"),
     backfilled: asFlag(value.backfilled),
     ...checkTime("tail_checked_at"),
     ...checkTime("delta_checked_at"),
@@ -58,11 +56,11 @@ function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, orig
   // The page is complete between these two ids.
   const from = beforeId === null ? (sinceId ?? 0) : hasMore === false ? 0 : lowest;
   const to = beforeId || highest;
-  const hasRun = meta.contiguous_to_id > 0;
-  if (hasRun && from <= meta.contiguous_to_id && to >= meta.min_id) return "joins";
+  const hasRun = meta.max_id > 0;
+  if (hasRun && from <= meta.max_id && to >= meta.min_id) return "joins";
   // One row is too little to give up a run for, and a page below the run is a late copy from another tab.
   const startsRun = beforeId === 0 && (!preview || hasMore === false);
-  return startsRun && (!hasRun || from > meta.contiguous_to_id) ? "replaces" : "loose";
+  return startsRun && (!hasRun || from > meta.max_id) ? "replaces" : "loose";
 }
 
 /** The meta after a write. Rows below its `min_id` must not be kept: a gap would lie between them and the rest. */
@@ -75,19 +73,18 @@ export function metaAfterWrite(meta: HistoryCacheMeta, ids: number[], origin: Pa
   const stamped = {
     ...meta,
     updated: now,
-    max_id: Math.max(meta.max_id, highest),
     ...(origin.beforeId === 0 && { tail_checked_at: now }),
     ...(typeof origin.beforeId !== "number" && { delta_checked_at: now }),
   };
 
   switch (placePage(meta, lowest, highest, origin)) {
     case "joins": {
-      const contiguous_to_id = Math.max(meta.contiguous_to_id, highest);
-      return { ...stamped, min_id: lowerMin, contiguous_to_id, backfilled: meta.backfilled || isFirstPage };
+      const max_id = Math.max(meta.max_id, highest);
+      return { ...stamped, min_id: lowerMin, max_id, backfilled: meta.backfilled || isFirstPage };
     }
     case "replaces":
-      return { ...stamped, min_id: lowest || meta.min_id, contiguous_to_id: highest, backfilled: isFirstPage };
+      return { ...stamped, min_id: lowest || meta.min_id, max_id: highest, backfilled: isFirstPage };
     case "loose":
-      return { ...stamped, min_id: meta.contiguous_to_id > 0 ? meta.min_id : lowerMin };
+      return { ...stamped, min_id: meta.max_id > 0 ? meta.min_id : lowerMin };
   }
 }

@@ -21,9 +21,9 @@ async function pruneHistoryCache(uid: string, convo: string, keepLatest: number)
     for (const key of keys) messages.delete(key);
 
     const meta = readMeta(await resultOf(convos.get([uid, convo]))) ?? emptyMeta(uid, convo);
-    const contiguous_to_id = meta.contiguous_to_id >= oldestKept ? meta.contiguous_to_id : 0;
+    const max_id = meta.max_id >= oldestKept ? meta.max_id : 0;
     // No longer complete: what was deleted must be asked from the server again.
-    convos.put({ ...meta, updated: Date.now(), min_id: oldestKept, contiguous_to_id, backfilled: false });
+    convos.put({ ...meta, updated: Date.now(), min_id: oldestKept, max_id, backfilled: false });
     return keys.length;
   });
   return deleted ?? 0;

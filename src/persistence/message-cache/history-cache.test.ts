@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
 import { cacheSettled, idRange, useFakeClock } from "../../testing/history-rig";
 import { incoming, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { resultOf, transact } from "./cache-database";
 import type { PageOrigin } from "./cache-meta";
 import { loadHistoryCachePrefs, saveHistoryCachePrefs } from "./cache-prefs";
 import {
@@ -38,11 +39,21 @@ test.each<[string, Write[], number[], number, boolean]>([
   ["a delta from beyond it does not", [[[6], { sinceId: 5 }]], [1, 2, 6], 2, true],
   ["another tab's late copy of an old page is ignored", [newest([8, 9]), newest([1, 2], false)], [8, 9], 9, false],
   ["an older page below a gap is ignored", [newest([8, 9]), [[3], { beforeId: 4, hasMore: false }]], [8, 9], 9, false],
-])("%s", async (_, writes, ids, contiguous_to_id, backfilled) => {
+])("%s", async (_, writes, ids, max_id, backfilled) => {
   for (const page of [newest([1, 2], false), ...writes]) void write(page);
   const { rows, meta } = await readCachedHistoryTail(SELF_ID, PEER_KEY, { limit: 10 });
   expect(rows.map((line) => line.id)).toEqual(ids);
-  expect(meta).toMatchObject({ min_id: ids[0], contiguous_to_id, backfilled });
+  expect(meta).toMatchObject({ min_id: ids[0], max_id, backfilled });
+});
+
+test("a conversation's meta is stored with these fields and no others", async () => {
+  await write(newest([1, 2]));
+  await write([[5], {}]);
+  const now = Date.now();
+  expect(await transact("readonly", ({ convos }) => resultOf(convos.get([SELF_ID, PEER_KEY])))).toEqual({
+    ...{ uid: SELF_ID, convo: PEER_KEY, min_id: 1, max_id: 2, backfilled: false },
+    ...{ updated: now, tail_checked_at: now, delta_checked_at: now },
+  });
 });
 
 test("edits, deletions and clearing touch one user's rows only", async () => {

@@ -21,14 +21,14 @@ const isFromServer = (line: ChatMessage) => line.kind !== "sys" && serverMessage
 
 /** Remembers how far each conversation has been read, and tells the server. */
 export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) {
-  const receipts = createSpacing(RECEIPT_GAP_MS);
-  const raises = createSpacing(MARK_GAP_MS);
+  const lastReadSentAt = createSpacing(RECEIPT_GAP_MS);
+  const lastReadSavedAt = createSpacing(MARK_GAP_MS);
 
   /** The chat's next mark; null when it would not rise, or rose a moment ago. */
   function nextMark(key: string, id: number | null, ts = 0): LastReadMark | null {
     const { selfId, lastRead } = store.get();
     const mark = raisedMark(lastRead[key], id ?? 0, ts);
-    return selfId && mark && raises.pass(key) ? mark : null;
+    return selfId && mark && lastReadSavedAt.pass(key) ? mark : null;
   }
 
   function saveMarks(): void {
@@ -42,7 +42,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     const key = dmKey(peer);
     const readId = asPositiveInteger(upToId);
     const hasUnread = friends.some(({ id, unread }) => id === peer && unread > 0);
-    if (!peer || !isSignedInAndConnected(store.get()) || !(hasUnread || readId) || !receipts.pass(key)) return;
+    if (!peer || !isSignedInAndConnected(store.get()) || !(hasUnread || readId) || !lastReadSentAt.pass(key)) return;
     send({ type: "message_read", peer, ...(readId && { up_to_id: readId }) });
 
     const lines = conversations[key] ?? [];
@@ -61,7 +61,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
 
   function maybeSendRoomRead(room: string, upToId: number): void {
     if (!room || !(upToId > 0) || !isSignedInAndConnected(store.get())) return;
-    if (receipts.pass(roomKey(room))) send({ type: "message_read", room, up_to_id: upToId });
+    if (lastReadSentAt.pass(roomKey(room))) send({ type: "message_read", room, up_to_id: upToId });
   }
 
   function recordRoomLastReadEntry(key: string, line: ChatMessage | undefined): void {
@@ -78,8 +78,8 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
   }
 
   function onLogout(): void {
-    receipts.clear();
-    raises.clear();
+    lastReadSentAt.clear();
+    lastReadSavedAt.clear();
   }
 
   return { maybeSendMessageRead, maybeSendRoomRead, recordRoomLastReadEntry, maybeRecordLastRead, onLogout };

@@ -3,7 +3,7 @@ import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
-import { DAY_MS } from "../../../core/units";
+import { DAY_MS, MINUTE_MS } from "../../../core/units";
 import type { HistoryCacheMeta } from "../../message-cache/cache-meta";
 import { loadHistoryCachePrefs } from "../../message-cache/cache-prefs";
 import { countCachedHistory, readHistoryCacheMeta } from "../../message-cache/history-cache";
@@ -18,9 +18,9 @@ const JOB_GRACE_MS = 3000;
 const REST_MS = 300_000;
 
 const LIMITS = {
-  slow: { pausedDelayMs: 1600, maxQueued: 30, olderRows: 120, deltaRows: 220, deltaStaleMs: 45 * 60_000 },
-  constrained: { pausedDelayMs: 1050, maxQueued: 50, olderRows: 160, deltaRows: 420, deltaStaleMs: 35 * 60_000 },
-  normal: { pausedDelayMs: 780, maxQueued: 70, olderRows: 200, deltaRows: 800, deltaStaleMs: 30 * 60_000 },
+  slow: { pausedDelayMs: 1600, maxQueued: 30, olderRows: 120, deltaRows: 220, deltaStaleMs: 45 * MINUTE_MS },
+  constrained: { pausedDelayMs: 1050, maxQueued: 50, olderRows: 160, deltaRows: 420, deltaStaleMs: 35 * MINUTE_MS },
+  normal: { pausedDelayMs: 780, maxQueued: 70, olderRows: 200, deltaRows: 800, deltaStaleMs: 30 * MINUTE_MS },
 };
 
 interface Step {
@@ -71,11 +71,11 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   /** Null when the chat's cache is fresh and complete. */
   function chooseStep(meta: HistoryCacheMeta | null): Step | null {
     const tail = { before: 0, limit: core.limits.cacheTailRows };
-    if (!meta?.contiguous_to_id) return { mode: "tail", ...tail, reason: meta ? "no_max_id" : "no_meta" };
+    if (!meta?.max_id) return { mode: "tail", ...tail, reason: meta ? "no_max_id" : "no_meta" };
     const { delta_checked_at: deltaAt = 0, tail_checked_at: tailAt = 0 } = meta;
     if (Date.now() - deltaAt > limits.deltaStaleMs) {
       const reason = deltaAt ? "stale_delta" : "no_delta_checked_at";
-      return { mode: "delta", since: meta.contiguous_to_id, limit: limits.deltaRows, reason };
+      return { mode: "delta", since: meta.max_id, limit: limits.deltaRows, reason };
     }
     if (Date.now() - tailAt > DAY_MS) return { mode: "tail_revalidate", ...tail, reason: "stale_tail" };
     if (meta.backfilled) return null;

@@ -161,6 +161,10 @@ test("a second account gets nothing of the first, not even from a cache read tha
   expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(2);
 });
 
+function sizeHost({ chatHost }: ReturnType<typeof historyRig>, contentPx: number): void {
+  Object.defineProperties(chatHost, { scrollHeight: { value: contentPx }, clientHeight: { value: 600 } });
+}
+
 test.each([
   ["upwards near the top", { scrollTop: 90, scrollingUp: true }, 0, true],
   ["downwards near the top", { scrollTop: 90, scrollingUp: false }, 0, false],
@@ -168,9 +172,62 @@ test.each([
   ["long after the user's last", { scrollTop: 0, scrollingUp: true }, 2500, false],
 ])("a scroll %s pages up: %j, %d ms → %s", async (_, scroll, ageMs, pages) => {
   const rig = await openedRig(idRange(1, 900));
-  Object.defineProperties(rig.chatHost, { scrollHeight: { value: 5000 }, clientHeight: { value: 600 } });
+  sizeHost(rig, 5000);
   rig.history.maybeAutoLoadMoreOnScroll({ ...scroll, lastUserScrollAt: Date.now() - ageMs });
   expect(rig.record()).toMatchObject({ loading: pages, loadingSlots: pages ? 4 : 0 });
+});
+
+test.each([
+  [632, true],
+  [633, false],
+])("%d px of lines in a view of 600 px are filled up from above: %s", async (contentPx, pages) => {
+  const rig = await openedRig(idRange(1, 900));
+  sizeHost(rig, contentPx);
+  rig.history.maybeFillViewport();
+  expect(rig.record().loading).toBe(pages);
+});
+
+test("coming back to the bottom by hand asks for what is new, but not at every scroll", async () => {
+  const rig = await openedRig(idRange(1, 900));
+  sizeHost(rig, 5000);
+  for (const pauseMs of [300_000, 1000]) {
+    vi.advanceTimersByTime(pauseMs);
+    rig.history.maybeAutoLoadMoreOnScroll({ scrollTop: 4380, scrollingUp: false, lastUserScrollAt: Date.now() });
+    await rig.settle();
+  }
+  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 900, limit: 2000 }]);
+});
+
+test("rows for a chat believed complete earn it one more try at paging, twice at most", async () => {
+  const rig = await openedRig([1, 2, 3]);
+  sizeHost(rig, 5000);
+  // With the delta budget spent, no prefetch can take the try away from the reader.
+  rig.history.requestHistory(PEER);
+  await rig.settle();
+  async function triesToPage(): Promise<boolean> {
+    rig.history.requestMoreHistory();
+    const { loading } = rig.record();
+    await rig.settle();
+    return loading;
+  }
+  const tries = [await triesToPage()];
+  for (let answer = 0; answer < 3; answer++) {
+    rig.receive({ type: "history_result", peer: PEER_ID, before_id: 2, has_more: false, rows: [wireRow(1)] });
+    tries.push(await triesToPage(), await triesToPage());
+  }
+  expect(tries).toEqual([false, true, false, true, false, false, false]);
+});
+
+test("while the server keeps silent, the reader of the cached rows is not thrown back to the bottom", async () => {
+  await cacheNewestPage(idRange(101, 300), true);
+  const rig = historyRig(idRange(1, 300));
+  rig.history.requestHistory(PEER);
+  await cacheSettled();
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  await cacheSettled();
+  expect(rig.requests).toHaveLength(2);
+  await rig.settle();
+  expect(rig.scrollToBottom).toHaveBeenCalledOnce();
 });
 
 async function runBackground(rig: ReturnType<typeof historyRig>): Promise<void> {

@@ -117,8 +117,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     const key = selectedKey(state);
     const { loaded, loading, cursor } = getHistorySync(state, key);
     if (!state.authed || !state.selfId || !loaded || loading || !cursor) return;
-    if (bootstrapped.has(key) || core.isAsking(key)) return;
-    if (!bypass.mayPageOlder(state, key, "bootstrap")) return;
+    if (bootstrapped.has(key) || core.isAsking(key) || !bypass.mayHaveOlder(state, key)) return;
     bootstrapped.add(key);
     newest.request(key, { prefetchBefore: true });
   }

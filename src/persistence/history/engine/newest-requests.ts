@@ -62,7 +62,10 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     }
 
     const missedRecently = Date.now() - (cacheMissedAt.get(key) ?? 0) < CACHE_MISS_HOLD_MS;
-    const skipsCache = isKnownEmpty || missedRecently || marks.cacheRead.has(key) || marks.page.has(key);
+    // Reading the cached tail a second time would only throw its reader back to the bottom.
+    const showsCachedTail = record.previewOnly && record.contiguousTo !== null;
+    const isUnderWay = marks.cacheRead.has(key) || marks.page.has(key);
+    const skipsCache = isKnownEmpty || missedRecently || showsCachedTail || isUnderWay;
     if (state.selfId && !skipsCache) void readCacheFirst(state.selfId, key, options);
     else requestNewestPage(key, options);
     // Last, when the chat is marked as loading: the render loop retries a chat that is neither.
@@ -84,7 +87,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
       request(key, options);
     } else if (!isAnswered) {
       const cursor = minMessageId(page.rows) ?? 0;
-      const runEnd = page.meta?.contiguous_to_id ?? 0;
+      const runEnd = page.meta?.max_id ?? 0;
       const span = { cursor, contiguousTo: cursor <= runEnd ? runEnd : null };
       const progress = { loaded: true, loading: marks.page.has(key), lastServerAt: null };
       store.set((state) => withCachedTail(state, key, page, { ...span, ...progress }));

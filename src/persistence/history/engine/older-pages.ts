@@ -1,6 +1,7 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { createSpacing } from "../../../core/async/spacing";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { NO_CONNECTION } from "../../../core/guards";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
@@ -44,8 +45,7 @@ export function createOlderPages(
   requestNewest: (key: string, options?: HistoryRequestOptions) => void,
 ) {
   const { store, marks, bypass, patch } = core;
-  const scrollTriggers = createSpacing(SAME_CHAT_GAP_MS);
-  const fillTriggers = createSpacing(SAME_CHAT_GAP_MS);
+  const triggers = { scroll: createSpacing(SAME_CHAT_GAP_MS), fill: createSpacing(SAME_CHAT_GAP_MS) };
   const bottomDeltas = createSpacing(BOTTOM_DELTA_GAP_MS);
   const topRecheck = createDebouncer(recheckTop, TOP_RECHECK_MS);
   let topWish = { key: "", until: 0 };
@@ -53,13 +53,18 @@ export function createOlderPages(
 
   function requestMoreHistory(): void {
     const state = store.get();
-    const key = selectedKey(state);
     if (!state.authed) return;
-    if (state.conn !== "connected") store.set({ status: "Нет соединения" });
-    else if (key && !isConfirmed(getHistorySync(state, key))) requestNewest(key);
-    else if (!key || marks.page.has(key)) return;
-    else if (bypass.mayPageOlder(state, key, "more")) void loadOlderPage(key);
-    else pushDebugEvent("history.blocked", { key, mode: "more", reason: "hasMore=false" });
+    if (state.conn !== "connected") store.set({ status: NO_CONNECTION });
+    else if (state.selected) pageUp(selectedKey(state), "more");
+  }
+
+  function pageUp(key: string, mode: string): void {
+    const state = store.get();
+    if (marks.page.has(key)) return;
+    // A stored copy may have gaps, so nothing is put above it before the server has confirmed its end.
+    if (!isConfirmed(getHistorySync(state, key))) requestNewest(key);
+    else if (bypass.mayPageOlder(state, key, mode)) void loadOlderPage(key);
+    else pushDebugEvent("history.blocked", { key, mode, reason: "hasMore=false" });
   }
 
   async function loadOlderPage(key: string): Promise<void> {
@@ -74,7 +79,7 @@ export function createOlderPages(
     if (state.selfId !== selfId) return;
     // Meanwhile a page may have come, or the chat was trimmed or cleared.
     const isWanted = state.historyCursor[key] === cursor;
-    const joinsCachedRun = meta !== null && cursor <= meta.contiguous_to_id;
+    const joinsCachedRun = meta !== null && cursor <= meta.max_id;
     const isCached = joinsCachedRun && (rows.length > 0 || meta.backfilled);
     if (isWanted && !isCached && askServer(key, cursor)) return;
 
@@ -96,20 +101,18 @@ export function createOlderPages(
   }
 
   /** The visible chat's key when it is at rest and may have older messages; otherwise the empty text. */
-  function pageableKey(mode: string): string {
+  function pageableKey(): string {
     const state = store.get();
     const key = getSelectedChatKeyAllowingMenu(state);
     if (Date.now() < holdUntil || wasCompensatedWithin(COMPENSATION_QUIET_MS)) return "";
     if (!isSignedInAndConnected(state) || !state.historyLoaded[key]) return "";
-    return !state.historyLoading[key] && !marks.page.has(key) && bypass.mayPageOlder(state, key, mode) ? key : "";
+    return !state.historyLoading[key] && !marks.page.has(key) && bypass.mayHaveOlder(state, key) ? key : "";
   }
 
-  function trigger(key: string, spacing: { pass: (key: string) => boolean }): void {
-    if (!store.get().historyCursor[key] || !spacing.pass(key)) return;
+  function trigger(key: string, mode: keyof typeof triggers): void {
+    if (!store.get().historyCursor[key] || !triggers[mode].pass(key)) return;
     holdUntil = Date.now() + TRIGGER_HOLD_MS;
-    // The right to page has been checked, and a bypass token would not pass a second check.
-    if (store.get().historyPreviewOnly[key]) requestNewest(key);
-    else void loadOlderPage(key);
+    pageUp(key, mode);
   }
 
   function maybeAutoLoadMoreOnScroll({ scrollTop, scrollingUp, lastUserScrollAt }: ScrollEventFacts): void {
@@ -126,15 +129,15 @@ export function createOlderPages(
   }
 
   function syncAtBottom(): void {
-    const key = pageableKey("scroll");
+    const key = pageableKey();
     if (!key || !bottomDeltas.pass(key)) return;
     pushDebugEvent("history.bottom_sync", { key, mode: "scroll", deltaLimit: MAX_DELTA_ROWS });
     requestNewest(key, { deltaLimit: MAX_DELTA_ROWS });
   }
 
   function pageFromTop(): void {
-    const key = pageableKey("scroll");
-    if (key) trigger(key, scrollTriggers);
+    const key = pageableKey();
+    if (key) trigger(key, "scroll");
     topRecheck.schedule();
   }
 
@@ -145,11 +148,11 @@ export function createOlderPages(
   }
 
   function maybeFillViewport(): void {
-    const key = pageableKey("fill");
+    const key = pageableKey();
     if (!key) return;
     // A host that is not laid out can never be filled.
     const { scrollHeight, clientHeight } = chatHost;
-    if (clientHeight > 0 && scrollHeight <= clientHeight + FILL_SLACK_PX) trigger(key, fillTriggers);
+    if (clientHeight > 0 && scrollHeight <= clientHeight + FILL_SLACK_PX) trigger(key, "fill");
   }
 
   return { requestMoreHistory, maybeAutoLoadMoreOnScroll, maybeFillViewport, forgetBottomDeltas: bottomDeltas.clear };

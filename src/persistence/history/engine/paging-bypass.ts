@@ -24,15 +24,19 @@ export function createPagingBypass() {
     else if (isPageOfCompleteChat || hasMore) tokens.delete(key);
   }
 
-  /** Uses up the chat's token when it is needed. */
+  function mayHaveOlder(state: AppState, key: string): boolean {
+    return state.historyHasMore[key] !== false || Date.now() <= (tokens.get(key)?.validUntil ?? 0);
+  }
+
+  /** For a request that is about to go out: uses up the chat's token when it is needed. */
   function mayPageOlder(state: AppState, key: string, mode: string): boolean {
-    if (state.historyHasMore[key] !== false) return true;
+    if (!mayHaveOlder(state, key)) return false;
     const token = tokens.get(key);
-    if (!token || token.validUntil < Date.now()) return false;
+    if (!token || state.historyHasMore[key] !== false) return true;
     token.validUntil = 0;
     pushDebugEvent("history.has_more_bypass", { key, mode, reason: "consume", detail: REASON });
     return true;
   }
 
-  return { onAnswer, mayPageOlder, clear: (): void => tokens.clear() };
+  return { onAnswer, mayHaveOlder, mayPageOlder, clear: (): void => tokens.clear() };
 }

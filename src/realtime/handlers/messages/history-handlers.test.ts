@@ -1,6 +1,8 @@
+import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import { getHistorySync } from "../../../persistence/history/history-sync";
+import { readCachedHistoryTail } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { wireRow } from "../../../testing/history-rig";
 import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
@@ -56,6 +58,23 @@ test("own rows carry their delivery mark and edits, and rows without a sender ar
   answer([], { since_id: 11, rows });
   expect(lines().map((line) => line.status)).toEqual([undefined, undefined, "read", "sent", "queued"]);
   expect(lines()[2]).toMatchObject({ kind: "out", edited: true, edited_ts: 5 });
+});
+
+test("every field of a row reaches its line, and comes back from the cache", async () => {
+  const { store, receive } = signedIn();
+  const plain = {
+    ...{ id: 70, from: SELF_ID, ts: 100.5, text: " подпись ", edited: true, edited_ts: 120 },
+    reply: { id: 3, from: PEER_ID, text: "вопрос" },
+    forward: { from: PEER_ID, via_bot: "bot", post_author: "Автор", hidden_profile: true },
+    reactions: { counts: { "👍": 2 }, mine: "👍" },
+  };
+  const file = { kind: "file", name: "a.png", size: 9, mime: "image/png" };
+  const row = { ...plain, room: "other", read: true, attachment: { ...file, file_id: "f" } };
+  receive({ type: "history_result", room: "full", before_id: 0, rows: [row] });
+
+  const line = { ...plain, kind: "out", room: "full", attachment: { ...file, fileId: "f" } };
+  expect(store.get().conversations["room:full"]).toEqual([line]);
+  expect((await readCachedHistoryTail(SELF_ID, "room:full", { limit: 1 })).rows).toEqual([line]);
 });
 
 test("a room's read mark is raised and saved, never lowered", () => {
