@@ -8,6 +8,7 @@ import { createSeeder } from "../../dev/gateway/demo/seeder";
 import { attachGateway } from "../../dev/gateway/gateway";
 import { openConnection } from "../../dev/gateway/socket/connection";
 import { clientsOf, tell } from "../../dev/gateway/socket/hub";
+import { stopRinging } from "../../dev/gateway/topics/calls";
 import { issueSession } from "../../dev/gateway/topics/sessions";
 import type { GatewayMessage, OutgoingFrame } from "../../src/core/model/frames/gateway-message";
 import { createTraffic } from "./traffic";
@@ -73,6 +74,10 @@ export function startTestGateway(server: Server, siteDir: string) {
       admitSockets(false);
       dropSockets();
       return () => admitSockets(true);
+    },
+    /** Does now what the gateway does when a call has rung for long enough. */
+    letCallsRingOut(): void {
+      for (const call of hub.calls.values()) stopRinging(hub, call);
     },
     /** Serves another build from now on, as after a release. */
     serveSite(directory: string): void {

@@ -37,8 +37,8 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
     onSendSchedule: features.scheduleSubmitFeature.sendScheduleSubmit,
     onSendScheduleWhenOnline: features.scheduleSubmitFeature.sendScheduleWhenOnlineSubmit,
     onForwardSend: features.forwardActions.sendForwardToTargets,
-    onCallAccept: unwired("onCallAccept"),
-    onCallDecline: unwired("onCallDecline"),
+    onCallAccept: features.callsFeature.acceptCall,
+    onCallDecline: features.callsFeature.declineCall,
 
     onSkinChange: features.skinsFeature.setSkin,
     onThemeChange: features.skinsFeature.setTheme,

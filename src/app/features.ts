@@ -52,6 +52,7 @@ import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
 import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
+import type { CallsLoader } from "./loaders/calls";
 import type { EmojiPopoverLoader } from "./loaders/emoji-popover";
 import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
@@ -138,6 +139,7 @@ export interface Features {
   authRequestsFeature: AuthRequestsFeature;
   groupBoardJoinFeature: GroupBoardJoinFeature;
   roomInviteResponsesFeature: RoomInviteResponsesFeature;
+  callsFeature: CallsLoader;
 
   // Menus and dialogs
   contextMenuFeature: ContextMenuFeature;

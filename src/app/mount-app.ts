@@ -7,6 +7,7 @@ import { finishAppBoot } from "./boot-finisher";
 import { wireAttachments } from "./wiring/attachments";
 import { wireAvatars } from "./wiring/avatars";
 import { wireBoardEditor } from "./wiring/board-editor";
+import { wireCalls } from "./wiring/calls";
 import { wireChat } from "./wiring/chat";
 import { wireChatActions } from "./wiring/chat-actions";
 import { wireChatSearch } from "./wiring/chat-search";
@@ -52,6 +53,7 @@ export function mountApp(root: HTMLElement): void {
   wireEmoji(app);
   wireDialogs(app);
   wireRooms(app);
+  wireCalls(app);
   wireBoardEditor(app);
   wireMenus(app);
 

@@ -5,6 +5,7 @@ import { type Call, type Hub, isOnline, tell } from "../socket/hub";
 import type { Handlers, Request, Untrusted } from "../socket/request";
 
 const RING_MS = 45_000;
+const RECONNECT_MS = 60_000;
 
 const involves = (call: Call, userId: string) => call.joined.has(userId) || call.ringing.has(userId);
 const isBusy = (hub: Hub, userId: string) => [...hub.calls.values()].some((call) => involves(call, userId));
@@ -28,9 +29,20 @@ function hangUp(hub: Hub, call: Call, userIds: string[], reason: string, endedBy
   tell(hub, rest, ended);
 }
 
+/** Gives up on those who have not answered. */
+export function stopRinging(hub: Hub, call: Call): void {
+  hangUp(hub, call, [...call.ringing], "timeout");
+}
+
+/** For a user who went offline. The meeting does not need the socket, so whoever is in one has time to come back. */
 export function leaveCalls(hub: Hub, userId: string): void {
   for (const call of hub.calls.values()) {
-    if (involves(call, userId)) hangUp(hub, call, [userId], "ended", userId);
+    const leave = () => {
+      if (hub.calls.has(call.id) && involves(call, userId) && !isOnline(hub, userId))
+        hangUp(hub, call, [userId], "ended", userId);
+    };
+    if (call.joined.has(userId)) setTimeout(leave, RECONNECT_MS).unref();
+    else leave();
   }
 }
 
@@ -70,7 +82,7 @@ export const callHandlers = {
       callerId: user.id,
       joined: new Set([user.id]),
       ringing: new Set(ringing),
-      ringTimer: setTimeout(() => hangUp(hub, call, [...call.ringing], "timeout"), RING_MS).unref(),
+      ringTimer: setTimeout(() => stopRinging(hub, call), RING_MS).unref(),
     };
     hub.calls.set(call.id, call);
     const details = { call_id: call.id, room_name: newId("tolvira"), mode, to: peer, room };

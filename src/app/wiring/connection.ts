@@ -12,7 +12,6 @@ import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
 import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 const SIGN_IN_DELTA_LIMIT = 2000;
 
@@ -77,7 +76,7 @@ function buildGateway({ store, send, features }: AppContext) {
     },
     clearPendingHistoryRequests: features.historyFeature.clearPendingRequests,
 
-    handleCallsMessage: unwired("callsFeature.handleMessage", false),
+    handleCallsMessage: features.callsFeature.handleMessage,
 
     handleFileMessage: features.fileRuntime.handleFileMessage,
 

@@ -8,7 +8,6 @@ import {
 import { createPageNavigationFeature } from "../../features/navigation/page-navigation";
 import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
 import type { AppContext } from "../app-context";
-import { unwired } from "../unwired";
 
 /** Where the user is: the page, the open chat and the dialog, and the frame's buttons that change them. */
 export function wireNavigation(app: AppContext): void {
@@ -73,7 +72,7 @@ function wireCloseModal({ store, features, provide }: AppContext): void {
     store,
     clearSendMenuDraft: features.composerSendMenuFeature.clearSendMenuDraft,
 
-    closeCallModal: unwired("callsFeature.closeCallModal"),
+    closeCallModal: features.callsFeature.closeCallModal,
 
     closeFileSendModalIfFileSend: features.fileSendModalFeature.closeModalIfFileSend,
 
@@ -99,7 +98,7 @@ function wireHeader(app: AppContext): void {
     onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
     onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,
 
-    onStartCall: unwired("callsFeature.startCall"),
+    onStartCall: features.callsFeature.startCall,
 
     openContextMenu: features.contextMenuFeature.openContextMenu,
   }).installEventListeners();

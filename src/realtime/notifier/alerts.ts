@@ -1,5 +1,6 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
+import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
 import { getLazyTabNotifier } from "./lazy-tab-notifier";
@@ -8,8 +9,16 @@ import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
 /** The notification is silent; the sound, if any, is `playAlertSound`'s, with the same key. */
 export function showSystemNotification(state: AppState, key: string, title: string, body: string, tag: string): void {
-  if (!state.notifyInAppEnabled || getPushPermission() !== "granted") return;
-  if (!getLazyTabNotifier().shouldShowSystemNotification(key)) return;
+  if (state.notifyInAppEnabled) raiseSystemNotification(getLazyTabNotifier(), key, { title, body, tag });
+}
+
+/** Regardless of the user's switch for message alerts: a call does not wait to be noticed. */
+export function raiseSystemNotification(
+  notifier: Pick<TabNotifier, "shouldShowSystemNotification">,
+  key: string,
+  { title, body, tag }: { title: string; body: string; tag: string },
+): void {
+  if (getPushPermission() !== "granted" || !notifier.shouldShowSystemNotification(key)) return;
   try {
     new Notification(title, { body, tag, silent: true });
   } catch {

@@ -5,7 +5,7 @@ import type { ContextMenuPayload } from "../../core/model/dialogs/context-menu";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import { renderConfirmModal } from "./confirm-dialog";
-import { renderDialogPlaceholder } from "./dialog-placeholders";
+import { renderCallPlaceholder, renderDialogPlaceholder } from "./dialog-placeholders";
 import type { DialogRoute, DialogView } from "./dialog-view";
 import { forwardDraftsSignature } from "./forward/forward-drafts";
 import { contextMenuSignature, renderContextMenu } from "./menu/context-menu";
@@ -13,6 +13,7 @@ import { SECONDARY_TITLES, type SecondaryModal, secondaryModalIdentity } from ".
 
 const forwardPicker = lazyModule(() => import("./forward/forward-picker"));
 const fileViewer = lazyModule(() => import("../../files/viewer/dialog/viewer-dialog"));
+const callDialog = lazyModule(() => import("./call-dialog"));
 const secondaryDialogs = lazyModule(() => import("./secondary/secondary-dialogs"));
 
 /** Fetches the dialogs ahead of their first use, which would otherwise open on a placeholder. */
@@ -70,7 +71,10 @@ function secondaryRoute(modal: SecondaryModal, actions: AppActions): DialogRoute
   );
 }
 
-const unwired = (_dialog: string) => null;
+/** One window serves one call; a call that is still being created has no id to go by. */
+function callModalKey({ callId, mode, room, to, from }: ModalOf<"call">): string {
+  return callId ? `call:${callId}` : `call:pending:${mode}:${room || to}:${from}`;
+}
 
 /** How the open dialog is drawn; null for the full screens, which are not dialogs of this router. */
 export function routeDialog(state: AppState, actions: AppActions): DialogRoute | null {
@@ -99,7 +103,12 @@ export function routeDialog(state: AppState, actions: AppActions): DialogRoute |
       return viewerRoute(state, modal, actions);
 
     case "call":
-      return unwired("call");
+      return lazyRoute(
+        callDialog,
+        [callModalKey(modal)],
+        ({ renderCallDialog }) => renderCallDialog(actions),
+        renderCallPlaceholder,
+      );
 
     case "welcome":
     case "logout":

@@ -1,0 +1,16 @@
+import { scheduleIdle } from "../../core/async/idle";
+import { lazyModule } from "../../core/async/lazy-module";
+import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
+import type { AppContext } from "../app-context";
+import { createCallsLoader } from "../loaders/calls";
+
+/** Placing and answering calls. Their window is one of the screen's dialogs. */
+export function wireCalls({ store, send, showToast, features, provide }: AppContext): void {
+  // A failed load starts no recovery reload, which would lose the call that is ringing.
+  const feature = lazyModule(async () => {
+    const { createCallsFeature } = await import("../../features/calls/calls-feature");
+    return createCallsFeature({ store, send, showToast, tabNotifier: features.tabNotifier });
+  });
+  provide("callsFeature", createCallsLoader({ store, showToast, feature }));
+  if (getMeetBaseUrl()) scheduleIdle(feature.preload);
+}

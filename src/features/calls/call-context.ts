@@ -1,0 +1,62 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
+import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
+import type { CallFrame } from "../../core/model/frames/call-frames";
+import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import type { TabNotifier } from "../../core/model/tab-notifier";
+import { asText } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { createMediaPreflight } from "./media-preflight";
+
+export interface CallsOptions {
+  store: Store;
+  send: Send;
+  showToast: ShowToast;
+  tabNotifier: Pick<TabNotifier, "shouldShowToast" | "shouldShowSystemNotification">;
+}
+
+type CallSignal = Exclude<CallFrame["type"], "call_create">;
+
+/** What placing and answering a call have in common. The open dialog is the only record of a call. */
+export function createCallContext(options: CallsOptions) {
+  const { store, send, showToast } = options;
+
+  function isOnline(): boolean {
+    const { conn, authed } = store.get();
+    return conn === "connected" && authed;
+  }
+
+  /** Answers whether the signal left. */
+  function signal(type: CallSignal, callId: string): boolean {
+    return isOnline() && send({ type, call_id: callId });
+  }
+
+  function shownCall(): CallModalState | null {
+    const { modal } = store.get();
+    return modal?.kind === "call" ? modal : null;
+  }
+
+  function shownCallWithId(callId: string): CallModalState | null {
+    const call = shownCall();
+    return call?.callId === callId ? call : null;
+  }
+
+  return {
+    ...options,
+    isOnline,
+    signal,
+    shownCall,
+    shownCallWithId,
+    preflightCallMedia: createMediaPreflight(showToast),
+    warnNotConfigured: () => showToast("Звонки не настроены (нет meet URL)", { kind: "warn", timeoutMs: 7000 }),
+  };
+}
+
+export type CallContext = ReturnType<typeof createCallContext>;
+
+/** The fields with which the server describes a call, to its caller and to those it rings. */
+export function readCallDetails(frame: GatewayMessage) {
+  const room = asText(frame.room);
+  const mode: CallMode = asText(frame.mode) === "audio" ? "audio" : "video";
+  const address: Pick<CallModalState, "room" | "to"> = room ? { room } : { to: asText(frame.to) || null };
+  return { callId: asText(frame.call_id), roomName: asText(frame.room_name), mode, ...address };
+}

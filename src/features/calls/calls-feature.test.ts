@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
+import { signedInStore } from "../../testing/app-store";
+import { fakeDevice } from "../../testing/fake-device";
+import { PEER_ID, SELF_ID } from "../../testing/messages";
+import { createAbandonedCreations } from "./abandoned-creations";
+import { createCallsFeature } from "./calls-feature";
+import { buildMeetRoomUrl, buildMeetUrl } from "./meet-url";
+
+const NOT_CONFIGURED = "Звонки не настроены (нет meet URL)";
+const ROOM = { call_id: "c1", room_name: "room", mode: "audio" };
+
+function setUp(overrides: Partial<AppState> = {}) {
+  const store = signedInStore(overrides);
+  const sent: OutgoingFrame[] = [];
+  const send = vi.fn((frame: OutgoingFrame) => sent.push(frame) > 0);
+  const calls = createCallsFeature({
+    store,
+    send,
+    showToast: (status) => store.set({ status }),
+    tabNotifier: { shouldShowToast: () => true, shouldShowSystemNotification: () => true },
+  });
+
+  /** Places a call, and answers the function that gives the server's reply to it. */
+  async function place() {
+    await calls.startCall("audio");
+    const local_id = sent.filter((frame) => frame.type === "call_create").at(-1)?.local_id;
+    return (fields = {}) =>
+      calls.handleMessage({ type: "call_create_result", ok: true, local_id, ...ROOM, to: PEER_ID, ...fields });
+  }
+
+  function phase() {
+    const { modal } = store.get();
+    return modal?.kind === "call" ? modal.phase : null;
+  }
+
+  return {
+    ...calls,
+    store,
+    send,
+    place,
+    phase,
+    status: () => store.get().status,
+    signals: () => sent.flatMap((frame) => ("call_id" in frame ? `${frame.type} ${frame.call_id}` : [])),
+    invite: (fields = {}) => calls.handleMessage({ type: "call_invite", ...ROOM, from: PEER_ID, ...fields }),
+    report: (state: string, fields = {}) =>
+      calls.handleMessage({ type: "call_state", call_id: "c1", state, ...fields }),
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubEnv("MEET_URL", "https://meet.test");
+  fakeDevice({});
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+test("a meeting address escapes the room and never has another scheme than the web's", () => {
+  expect(buildMeetRoomUrl("https://meet.test//", " a b/# ", "audio")).toBe(
+    "https://meet.test/a%20b%2F%23#config.prejoinPageEnabled=false&config.startWithVideoMuted=true&config.startWithAudioMuted=false",
+  );
+  expect(buildMeetUrl("a", "video")).toBe("https://meet.test/a#config.prejoinPageEnabled=false");
+  vi.stubEnv("MEET_URL", "javascript:alert(1)");
+  expect(buildMeetUrl("a", "video")).toBeNull();
+});
+
+describe("placing a call", () => {
+  test.each<[Partial<AppState>, string]>([
+    [{ modal: { kind: "update" } }, ""],
+    [{ conn: "disconnected" }, "Нет соединения"],
+    [{ page: "files" }, "Выберите контакт или чат"],
+    [{ selected: { kind: "board", id: "b" } }, "Звонки на досках пока недоступны"],
+  ])("%j starts nothing", async (state, status) => {
+    const calls = setUp(state);
+    await calls.place();
+    expect(calls.status()).toBe(status);
+    expect(calls.send).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    [{ reason: "too_many_participants", limit: 8.5 }, "Слишком много участников (лимит 8)"],
+    [{ reason: "too_many_participants", limit: 0 }, "Слишком много участников"],
+    [{ reason: "constructor" }, "constructor"],
+    [{}, "ошибка"],
+  ])("the refusal %j closes the window and is told", async (fields, status) => {
+    const calls = setUp();
+    (await calls.place())({ ok: false, ...fields });
+    vi.runAllTimers();
+    expect([calls.phase(), calls.status()]).toEqual([null, status]);
+  });
+
+  test("a late yes to a call given up is ended, and leaves the next call's wait alone", async () => {
+    const calls = setUp();
+    const answerCancelled = await calls.place();
+    calls.closeCallModal();
+    expect(calls.status()).toBe("Звонок отменен");
+
+    const answerTimedOut = await calls.place();
+    answerCancelled();
+    vi.advanceTimersByTime(8999);
+    expect(calls.phase()).toBe("creating");
+    vi.advanceTimersByTime(1);
+    expect(calls.status()).toContain("нет ответа");
+
+    answerTimedOut({ call_id: "c2" });
+    expect([calls.phase(), calls.signals()]).toEqual([null, ["call_end c1", "call_end c2"]]);
+  });
+
+  test("a request that the connection does not take fails at once", async () => {
+    const calls = setUp();
+    calls.send.mockReturnValue(false);
+    await calls.place();
+    vi.runAllTimers();
+    expect([calls.phase(), calls.status()]).toEqual([null, "Не удалось начать звонок (ошибка соединения)"]);
+  });
+
+  test("only the latest twelve calls given up are remembered, and none that is stale by then", () => {
+    const abandoned = createAbandonedCreations();
+    for (let index = 0; index < 13; index++) abandoned.remember(`id${index}`);
+    expect([abandoned.take("id0"), abandoned.take("id1")]).toEqual([false, true]);
+    vi.advanceTimersByTime(120_001);
+    for (const id of ["new1", "new2"]) abandoned.remember(id);
+    expect([abandoned.take("id12"), abandoned.take("new1")]).toEqual([false, true]);
+  });
+});
+
+describe("being called", () => {
+  test("a repeated invitation rings on, another one finds the user busy, and closing declines", () => {
+    const calls = setUp({ modal: { kind: "update" } });
+    calls.invite();
+    calls.invite();
+    calls.invite({ call_id: "c2" });
+    calls.closeCallModal();
+    expect(calls.signals()).toEqual([
+      "call_invite_ack c1",
+      "call_invite_ack c1",
+      "call_invite_ack c2",
+      "call_reject c2",
+      "call_reject c1",
+    ]);
+  });
+
+  test("an accepted call does not go back to ringing", async () => {
+    const calls = setUp();
+    calls.invite();
+    await calls.acceptCall("c1");
+    calls.invite();
+    expect(calls.phase()).toBe("active");
+  });
+
+  test.each([
+    ["a direct call closes", {}, null],
+    ["a group call rings on", { room: "g" }, "ringing"],
+  ])("answered by somebody else, %s without a word", (_, fields, phase) => {
+    const calls = setUp();
+    calls.invite(fields);
+    calls.report("active");
+    expect([calls.phase(), calls.signals()]).toEqual([phase, ["call_invite_ack c1"]]);
+  });
+
+  test("an answer that cannot leave keeps the call ringing", async () => {
+    const calls = setUp();
+    calls.invite();
+    calls.store.set({ conn: "disconnected" });
+    await calls.acceptCall("c1");
+    expect([calls.phase(), calls.status()]).toEqual(["ringing", "Нет соединения"]);
+  });
+
+  test("a phone that may not open a tab takes the call in the window", async () => {
+    fakeDevice({}, ["(hover: none)"]);
+    vi.stubGlobal("open", () => null);
+    const calls = setUp();
+    calls.invite();
+    await calls.acceptCall("c1");
+    expect(calls.phase()).toBe("active");
+  });
+
+  test("the system notification names the caller, even with message alerts off", () => {
+    const shown = Object.assign(vi.fn(), { permission: "granted" });
+    vi.stubGlobal("Notification", shown);
+    setUp({ notifyInAppEnabled: false }).invite();
+    expect(shown).toHaveBeenCalledWith("Толвира: звонок", {
+      body: `От: ${PEER_ID}`,
+      tag: `tolvira:dm:${PEER_ID}`,
+      silent: true,
+    });
+  });
+});
+
+test("without a meeting service a created call is ended and an incoming one rejected", async () => {
+  const calls = setUp();
+  const answer = await calls.place();
+  vi.stubEnv("MEET_URL", "ftp://meet.test");
+  answer();
+  calls.invite({ call_id: "c2" });
+  expect([calls.phase(), calls.status()]).toEqual([null, NOT_CONFIGURED]);
+  expect(calls.signals()).toEqual(["call_end c1", "call_invite_ack c2", "call_reject c2"]);
+});
+
+test.each([
+  [{ reason: "rejected", from: PEER_ID }, "Звонок отклонен"],
+  [{ reason: "ended", ended_by: SELF_ID }, "Звонок завершен"],
+  [{ reason: "gc" }, "Звонок завершен по таймауту активности"],
+  [{ reason: "other" }, "Звонок завершен"],
+])("the end %j is told also when no window shows the call", (fields, status) => {
+  const calls = setUp();
+  calls.report("ended", fields);
+  expect(calls.status()).toBe(status);
+});
+
+describe("the devices", () => {
+  test("a refused camera stops a video call, with the microphone let go", async () => {
+    const stop = vi.fn();
+    const getUserMedia = async ({ video }: MediaStreamConstraints) =>
+      video ? Promise.reject({ name: "NotFoundError" }) : { getTracks: () => [{ stop }] };
+    fakeDevice({ mediaDevices: { getUserMedia } });
+    const calls = setUp();
+    await calls.startCall("video");
+    expect([calls.phase(), calls.status(), stop.mock.calls.length]).toEqual([null, "Камера не найдена", 1]);
+  });
+
+  test("a double click prompts once, and a call that ends during the prompt is not answered", async () => {
+    const prompts: ((stream: object) => void)[] = [];
+    fakeDevice({ mediaDevices: { getUserMedia: () => new Promise((allow) => prompts.push(allow)) } });
+    const calls = setUp();
+    calls.invite();
+    const first = calls.acceptCall("c1");
+    await calls.acceptCall("c1");
+    expect([prompts.length, calls.status()]).toEqual([1, "Подтвердите запрос камеры/микрофона в приложении"]);
+
+    calls.report("ended");
+    prompts[0]?.({ getTracks: () => [] });
+    await first;
+    expect([calls.phase(), calls.signals()]).toEqual([null, ["call_invite_ack c1"]]);
+  });
+});

@@ -1,0 +1,73 @@
+import type { CallModalState } from "../../core/model/dialogs/modal-state";
+import { isCallMessageType } from "../../core/model/frames/call-frames";
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { nowMs } from "../../core/platform/clock";
+import { asText } from "../../core/readers";
+import { type CallsOptions, createCallContext } from "./call-context";
+import { CALL_DECLINED, CALL_ENDED, callEndLabel } from "./call-texts";
+import { createIncomingCalls } from "./incoming-calls";
+import { createOutgoingCalls } from "./outgoing-calls";
+
+/** The signalling of calls. The server names a meeting room and the call window joins it: no media passes here. */
+export function createCallsFeature(options: CallsOptions) {
+  const context = createCallContext(options);
+  const { store, showToast, tabNotifier, signal } = context;
+  const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
+  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context);
+
+  function handleState(frame: GatewayMessage): void {
+    const callId = asText(frame.call_id);
+    const state = asText(frame.state);
+    if (!callId) return;
+    const call = context.shownCallWithId(callId);
+    if (call) followState(call, state);
+    if (state === "ended" && tabNotifier.shouldShowToast(`call_end:${callId}`)) announceEnd(frame);
+  }
+
+  function followState(call: CallModalState, state: string): void {
+    if (state === "ended") store.set({ modal: null });
+    if (state === "ringing") store.set({ modal: { ...call, phase: "ringing", phaseAt: nowMs() } });
+    if (state !== "active") return;
+    if (!call.incoming || wasAcceptedHere(call.callId)) {
+      store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "В звонке" });
+    } else if (!call.room) {
+      // Answered in another tab or on another device. A group call can still be joined, so it rings on.
+      store.set({ modal: null });
+    }
+  }
+
+  function announceEnd(frame: GatewayMessage): void {
+    const isSelf = (userId: unknown) => asText(userId) === store.get().selfId;
+    const roles = { isCaller: isSelf(frame.from), bySelf: isSelf(frame.ended_by) };
+    const { label, kind } = callEndLabel(asText(frame.reason), roles);
+    showToast(label, { kind, timeoutMs: 7000 });
+  }
+
+  const handlers = { call_create_result: handleCreateResult, call_invite: handleInvite, call_state: handleState };
+
+  /** Claims every call frame, a malformed one too. */
+  function handleMessage(frame: GatewayMessage): boolean {
+    const { type } = frame;
+    if (!isCallMessageType(type)) return false;
+    handlers[type](frame);
+    return true;
+  }
+
+  /** Cancels, declines or ends the call, whichever its phase asks for. */
+  function closeCallModal(): void {
+    const call = context.shownCall();
+    if (!call) return;
+    if (!call.callId) {
+      abandonCreation();
+      store.set({ modal: null, status: "Звонок отменен" });
+      return;
+    }
+    const unanswered = call.incoming && call.phase !== "active";
+    signal(unanswered ? "call_reject" : "call_end", call.callId);
+    store.set({ modal: null, status: unanswered ? CALL_DECLINED : CALL_ENDED });
+  }
+
+  return { startCall, acceptCall, declineCall, closeCallModal, handleMessage };
+}
+
+export type CallsFeature = ReturnType<typeof createCallsFeature>;

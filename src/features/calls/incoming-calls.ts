@@ -1,0 +1,115 @@
+import { formatSenderLabel, formatTargetLabel } from "../../core/format/labels";
+import { NO_CONNECTION } from "../../core/guards";
+import type { CallModalState } from "../../core/model/dialogs/modal-state";
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { nowMs } from "../../core/platform/clock";
+import { isMobileLikeUi } from "../../core/platform/device/device-traits";
+import { openUrlInNewTab } from "../../core/platform/network/open-url";
+import { asText } from "../../core/readers";
+import { raiseSystemNotification } from "../../realtime/notifier/alerts";
+import { type CallContext, readCallDetails } from "./call-context";
+import { CALL_DECLINED, formatIncomingCallTitle } from "./call-texts";
+import { buildMeetUrl } from "./meet-url";
+
+const TAB_BLOCKED = "Браузер заблокировал новую вкладку. Используйте кнопку «Открыть отдельно».";
+
+/** Being called: ringing, answering and declining. */
+export function createIncomingCalls(context: CallContext) {
+  const { store, showToast, tabNotifier, signal, shownCallWithId } = context;
+  let acceptedCallId: string | null = null;
+
+  /** Every tab of the user rings, but only the one that answered may switch the microphone on. */
+  const wasAcceptedHere = (callId: string): boolean => callId === acceptedCallId;
+
+  function handleInvite(frame: GatewayMessage): void {
+    const details = readCallDetails(frame);
+    const { callId, roomName, mode, room } = details;
+    const from = asText(frame.from);
+    if (!callId || !roomName || !from) return;
+    signal("call_invite_ack", callId);
+    if (wasAcceptedHere(callId)) return;
+
+    const shown = context.shownCall();
+    const title = formatIncomingCallTitle(store.get(), from, mode, room);
+    const call: CallModalState = {
+      kind: "call",
+      ...details,
+      from,
+      title,
+      incoming: true,
+      phase: "ringing",
+      phaseAt: nowMs(),
+    };
+    if (!shown) ring(call);
+    else if (shown.callId === callId) store.set({ modal: call });
+    else signal("call_reject", callId);
+  }
+
+  function ring(call: CallModalState): void {
+    const { callId, title } = call;
+    notifyOfCall(call);
+    if (!buildMeetUrl(call.roomName, call.mode)) {
+      rejectUnconfigured(callId);
+      return;
+    }
+    store.set({ modal: call, status: title });
+    if (!tabNotifier.shouldShowToast(`call_invite_toast:${callId}`)) return;
+    const actions = [
+      { id: `call_accept:${callId}`, label: "Принять", primary: true, onClick: () => void acceptCall(callId) },
+      { id: `call_decline:${callId}`, label: "Отклонить", onClick: () => declineCall(callId) },
+    ];
+    showToast(title, { kind: "info", timeoutMs: 12_000, actions });
+  }
+
+  function notifyOfCall({ callId, from, room }: CallModalState): void {
+    const state = store.get();
+    const chat = room ? `room:${room}` : `dm:${from}`;
+    const body = room
+      ? `Чат: ${formatTargetLabel(state, { kind: "group", id: room })}`
+      : `От: ${formatSenderLabel(state, from)}`;
+    const notification = { title: "Толвира: звонок", body, tag: `tolvira:${chat}` };
+    raiseSystemNotification(tabNotifier, `call_invite:${chat}:${callId}`, notification);
+  }
+
+  function rejectUnconfigured(callId: string): void {
+    context.warnNotConfigured();
+    signal("call_reject", callId);
+    if (shownCallWithId(callId)) store.set({ modal: null });
+  }
+
+  async function acceptCall(callId: string): Promise<void> {
+    const offered = shownCallWithId(callId);
+    if (offered?.phase !== "ringing") return;
+    const url = buildMeetUrl(offered.roomName, offered.mode);
+    if (!url) return rejectUnconfigured(callId);
+    if (!(await context.preflightCallMedia(offered.mode))) return;
+
+    // The caller may have hung up while the permission prompt was open.
+    const call = shownCallWithId(callId);
+    if (!call) return;
+    if (!signal("call_accept", callId)) return showToast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
+    acceptedCallId = callId;
+    if (isMobileLikeUi() && moveToNewTab(url)) return;
+    store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "Звонок…" });
+  }
+
+  /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */
+  function moveToNewTab(url: string): boolean {
+    if (!openUrlInNewTab(url)) {
+      showToast(TAB_BLOCKED, { kind: "warn", timeoutMs: 7000 });
+      return false;
+    }
+    store.set({ modal: null });
+    showToast("Звонок открыт в новой вкладке", { kind: "success", timeoutMs: 6000 });
+    return true;
+  }
+
+  function declineCall(callId: string): void {
+    if (!shownCallWithId(callId)) return;
+    signal("call_reject", callId);
+    store.set({ modal: null });
+    showToast(CALL_DECLINED, { kind: "info", timeoutMs: 5000 });
+  }
+
+  return { handleInvite, acceptCall, declineCall, wasAcceptedHere };
+}
