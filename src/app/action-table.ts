@@ -3,7 +3,6 @@ import { createFileActionsFeature } from "../files/attach/file-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
 import type { AppContext } from "./app-context";
 import type { DeferredPageActions } from "./loaders/navigation-deferred";
-import { unwired } from "./unwired";
 
 /** Binds every callback of the screen to the feature that serves it. */
 export function buildAppActions({ store, features }: AppContext, pageActions: DeferredPageActions): AppActions {
