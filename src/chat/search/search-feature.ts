@@ -6,6 +6,7 @@ import { selectedConversationKey } from "../../core/model/state/conversation-key
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
 import { clampChatSearchPos, stepChatSearchPos } from "./search-hits";
 import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery } from "./search-panel";
+import { parseSearchDateRange } from "./search-query";
 import { deriveChatSearch } from "./search-sync";
 
 export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
@@ -14,14 +15,6 @@ export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
   jumpToChatMsgIdx: (index: number) => void;
   scrollToChatMsgIdx: (index: number) => void;
   ensureIndexVisible: (key: string, count: number, index: number, disabled: boolean) => void;
-}
-
-/** The local day named by "year-month-day", in seconds like message times. */
-function parseDayRange(text: string): { start: number; end: number } | null {
-  const [year, month, day] = text.split("-").map((part) => Number.parseInt(part, 10));
-  if (!year || !month || !day) return null;
-  const midnightOf = (date: number) => new Date(year, month - 1, date).getTime() / 1000;
-  return { start: midnightOf(day), end: midnightOf(day + 1) };
 }
 
 function hasHits({ chatSearchOpen, chatSearchHits }: AppState): boolean {
@@ -92,7 +85,7 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
     store.set({ chatSearchDate: text });
     const state = store.get();
     const key = selectedConversationKey(state);
-    const day = parseDayRange(text);
+    const day = parseSearchDateRange(text);
     if (!day || !key) return;
     const messages = state.conversations[key] ?? [];
     const index = messages.findIndex(({ ts }) => ts >= day.start && ts < day.end);

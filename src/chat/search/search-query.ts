@@ -37,6 +37,14 @@ export function normalizeSearchText(text: string): string {
   return collapseWhitespace(text).toLowerCase();
 }
 
+/** The local day named by "year-month-day", in seconds like message times. */
+export function parseSearchDateRange(text: string): { start: number; end: number } | null {
+  const [year, month, day] = text.split("-").map((part) => Number.parseInt(part, 10));
+  if (!year || !month || !day) return null;
+  const midnightOf = (date: number) => new Date(year, month - 1, date).getTime() / 1000;
+  return { start: midnightOf(day), end: midnightOf(day + 1) };
+}
+
 /** Which filter an audio file belongs to: recorders write Opus, music comes in other formats. */
 export function audioSearchFlag(name: string, mime: string | null | undefined): "voice" | "music" {
   const isVoice = /opus|ogg/.test(normalizeMime(mime)) || VOICE_EXTENSIONS.includes(fileExtension(name.toLowerCase()));

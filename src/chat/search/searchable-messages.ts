@@ -10,7 +10,7 @@ import { audioSearchFlag } from "./search-query";
 const LINK = /(?:https?:\/\/|www\.)\S/i;
 const NO_MESSAGES: readonly ChatMessage[] = [];
 
-type SearchFlag = Exclude<ChatSearchFilter, "all">;
+export type SearchFlag = Exclude<ChatSearchFilter, "all">;
 
 export interface SearchableMessage {
   text: string;
@@ -37,11 +37,17 @@ function senderTokensOf(id: string, friends: AppState["friends"], profiles: AppS
   return [id, name, handle, formatHandle(handle)].filter(Boolean).join(" ");
 }
 
-function toSearchable({ text, attachment }: ChatMessage, senderTokens: string): SearchableMessage {
-  const file = attachment?.kind === "file" ? attachment : null;
-  const flags = file ? [fileFlag(file)] : [];
+/** The filters that a message shows up under: a photo with a link in its caption has two. */
+export function historyHitFlags({ text, attachment }: ChatMessage): SearchFlag[] {
+  const flags = attachment?.kind === "file" ? [fileFlag(attachment)] : [];
   if (hasLink(text)) flags.push("links");
-  return { text, attachmentName: file?.name ?? null, senderTokens, flags };
+  return flags;
+}
+
+function toSearchable(message: ChatMessage, senderTokens: string): SearchableMessage {
+  const { text, attachment } = message;
+  const attachmentName = attachment?.kind === "file" ? attachment.name : null;
+  return { text, attachmentName, senderTokens, flags: historyHitFlags(message) };
 }
 
 const buildSearchable = memoizeLast(

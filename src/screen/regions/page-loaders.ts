@@ -5,8 +5,6 @@ import type { ChatKind, ChatTarget, RoomKind } from "../../core/model/chat-targe
 
 type PageLoader = () => Promise<PageHandle>;
 
-const unwired = (page: string) => () => Promise.reject(new Error(page));
-
 const importHelpPage = () => import("../../pages/help/help-page");
 const importCreatePages = () => import("../../pages/create-pages");
 const importProfilePage = () => import("../../pages/profile/profile-page");
@@ -70,7 +68,12 @@ export function mainPageLoaders(actions: AppActions): Record<Exclude<PageName, "
     group: details.group,
     board: details.board,
 
-    search: unwired("search"),
+    search: async () =>
+      (await import("../../pages/search/search-page")).createSearchPage({
+        ...actions,
+        onQueryChange: actions.onSearchQueryChange,
+        onSubmit: actions.onSearchSubmit,
+      }),
 
     files: async () =>
       (await import("../../files/page/files-page")).createFilesPage({

@@ -1,0 +1,107 @@
+import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
+import { historyHitFlags, type SearchFlag } from "../../../chat/search/searchable-messages";
+import { digitsOf } from "../../../core/format/id-digits";
+import { formatHandle } from "../../../core/format/labels";
+import { captionFromText, truncatePreviewText } from "../../../core/format/message-preview";
+import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";
+import type { ChatMessage } from "../../../core/model/message";
+import { joinDetails, type SearchLabel, type SearchLabels } from "./search-labels";
+import { normalizeSearchText, searchHaystack, tokenPattern, tokenSetsOf } from "./search-text";
+
+const SEARCH_SCAN_PER_CHAT = 400;
+const SEARCH_HITS_PER_CHAT = 4;
+const SNIPPET_LENGTH = 140;
+
+/** A found message. It carries no list index: the next deletion or older page would make that another message's. */
+export interface SearchHit {
+  target: ChatTarget;
+  message: ChatMessage;
+  title: string;
+  sub: string;
+  flags: SearchFlag[];
+}
+
+type MessageTest = (message: ChatMessage) => boolean;
+
+function fileNameOf({ attachment }: ChatMessage): string {
+  return attachment?.kind === "file" ? attachment.name : "";
+}
+
+function wordsTest(tokenSets: readonly string[][]): MessageTest {
+  const patternSets = tokenSets.map((tokens) => tokens.map(tokenPattern));
+  return (message) => {
+    const fileName = fileNameOf(message);
+    const text = fileName ? `${message.text} ${fileName}` : message.text;
+    return patternSets.some((patterns) => patterns.every((pattern) => pattern.test(text)));
+  };
+}
+
+function senderMatchesFromFilter({ target: { id }, title, handle }: SearchLabel, filter: string): boolean {
+  if (!filter) return true;
+  if (searchHaystack([id, title, handle, formatHandle(handle)]).includes(filter)) return true;
+  const digits = digitsOf(filter);
+  return digits !== "" && digitsOf(id).includes(digits);
+}
+
+function senderTest(fromFilter: string, { searchPeerLabel }: SearchLabels): MessageTest {
+  const filter = normalizeSearchText(fromFilter);
+  // Thousands of messages share a handful of senders.
+  const verdicts = new Map<string, boolean>();
+  return ({ from }) => {
+    if (!verdicts.has(from)) verdicts.set(from, senderMatchesFromFilter(searchPeerLabel(from), filter));
+    return verdicts.get(from) === true;
+  };
+}
+
+function hasAllHashtags(text: string, hashtags: readonly string[]): boolean {
+  return text.includes("#") && hashtags.every((tag) => text.toLowerCase().includes(`#${tag}`));
+}
+
+/** Null when the query asks nothing of a message: a day alone finds nothing. */
+function messageTestFor({ text, from, hashtags }: ChatSearchQuery, day: string, labels: SearchLabels) {
+  const tokenSets = tokenSetsOf(text);
+  const tests: MessageTest[] = [];
+  if (from) tests.push(senderTest(from, labels));
+  if (hashtags.length > 0) tests.push((message) => hasAllHashtags(message.text, hashtags));
+  if (tokenSets.length > 0) tests.push(wordsTest(tokenSets));
+  if (tests.length === 0) return null;
+
+  const range = parseSearchDateRange(day);
+  if (range) tests.unshift(({ ts }) => ts >= range.start && ts < range.end);
+  return (message: ChatMessage) => tests.every((test) => test(message));
+}
+
+function newestMatches(lines: readonly ChatMessage[], passes: MessageTest): ChatMessage[] {
+  const found: ChatMessage[] = [];
+  const oldest = Math.max(0, lines.length - SEARCH_SCAN_PER_CHAT);
+  for (let index = lines.length - 1; index >= oldest && found.length < SEARCH_HITS_PER_CHAT; index--) {
+    const line = lines[index];
+    if (line && passes(line)) found.push(line);
+  }
+  return found;
+}
+
+function toHit(message: ChatMessage, { target, title }: SearchLabel, { searchPeerLabel }: SearchLabels): SearchHit {
+  const sender = target.kind !== "dm" && message.from && `От: ${searchPeerLabel(message.from).title}`;
+  const snippet = truncatePreviewText(captionFromText(message.text) || fileNameOf(message), SNIPPET_LENGTH);
+  return { target, message, title, sub: joinDetails([sender, snippet]), flags: historyHitFlags(message) };
+}
+
+/** The few newest matches of every loaded conversation, newest first. */
+export function findHistoryHits(
+  conversations: ByChat<ChatMessage[]>,
+  query: ChatSearchQuery,
+  day: string,
+  labels: SearchLabels,
+): SearchHit[] {
+  const passes = messageTestFor(query, day, labels);
+  if (!passes) return [];
+  const hits = Object.entries(conversations).flatMap(([key, lines]) => {
+    const address = chatAddressForKey(key);
+    if (!address) return [];
+    const chat =
+      address.peer !== undefined ? labels.searchPeerLabel(address.peer) : labels.searchRoomLabel(address.room);
+    return newestMatches(lines, passes).map((message) => toHit(message, chat, labels));
+  });
+  return hits.sort((a, b) => b.message.ts - a.message.ts);
+}

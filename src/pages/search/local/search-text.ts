@@ -1,0 +1,45 @@
+import { convertKeyboardLayout } from "../../../core/format/keyboard-layout";
+
+const FIELD_SCORES = { equal: 140, prefix: 90, substring: 40 };
+
+/** Lower-case words, one blank apart, with "ё" read as "е". Stricter than the in-chat search: punctuation goes too. */
+export function normalizeSearchText(text: string): string {
+  return text
+    .toLowerCase()
+    .replaceAll("ё", "е")
+    .replace(/[^a-z0-9а-я_@]+/g, " ")
+    .trim();
+}
+
+export function tokenizeSearchText(text: string): string[] {
+  return normalizeSearchText(text).split(" ").filter(Boolean);
+}
+
+export function searchHaystack(fields: readonly string[]): string {
+  return normalizeSearchText(fields.join(" "));
+}
+
+export function containsAllTokens(haystack: string, tokens: readonly string[]): boolean {
+  return tokens.length > 0 && tokens.every((token) => haystack.includes(token));
+}
+
+/**
+ * Finds a token in a text that was never normalised, which spares a keystroke the copying of every
+ * loaded message. A token has neither blanks nor punctuation, so the answer is the same and nothing needs escaping.
+ */
+export function tokenPattern(token: string): RegExp {
+  return new RegExp(token.replaceAll("е", "[её]"), "i");
+}
+
+/** Both sides are normalised. */
+export function searchFieldScore(field: string, form: string): number {
+  if (!form || !field.includes(form)) return 0;
+  if (field === form) return FIELD_SCORES.equal;
+  return field.startsWith(form) ? FIELD_SCORES.prefix : FIELD_SCORES.substring;
+}
+
+/** The typed words, and what the same keys give in the other keyboard layout, each as its tokens. */
+export function tokenSetsOf(text: string): string[][] {
+  const readings = new Set([text, convertKeyboardLayout(text, "ruToEn"), convertKeyboardLayout(text, "enToRu")]);
+  return [...readings].map(tokenizeSearchText).filter((tokens) => tokens.length > 0);
+}

@@ -1,0 +1,54 @@
+import type { AppState } from "../../../core/model/app-state";
+import type { ChatTarget } from "../../../core/model/chat-target";
+import type { UserSearchResult } from "../../../core/model/directory";
+import { findRoom } from "../../../core/model/rooms";
+import type { SearchPageOptions } from "../search-options";
+
+/** What stands between the user and a chat that the server found. */
+type Obstacle = "stranger" | "pendingIn" | "pendingOut" | "closedGroup" | "openBoard";
+
+export interface ServerHit {
+  result: UserSearchResult;
+  key: string;
+  target: ChatTarget;
+  canOpen: boolean;
+  pendingIn: boolean;
+  pendingOut: boolean;
+  obstacle: Obstacle | null;
+}
+
+/** The way past each obstacle, for one row or for all the selected ones. */
+export const SERVER_REQUESTS = [
+  { obstacle: "stranger", label: "Запросить контакт", action: "onAuthRequest" },
+  { obstacle: "pendingIn", label: "Принять", action: "onAuthAccept" },
+  { obstacle: "pendingIn", label: "Отклонить", action: "onAuthDecline" },
+  { obstacle: "pendingOut", label: "Отменить запрос", action: "onAuthCancel" },
+  { obstacle: "closedGroup", label: "Запросить вступление", action: "onGroupJoin" },
+  { obstacle: "openBoard", label: "Вступить", action: "onBoardJoin" },
+] as const satisfies readonly { obstacle: Obstacle; label: string; action: keyof SearchPageOptions }[];
+
+function serverResultTarget({ id, board, group }: UserSearchResult): ChatTarget {
+  if (board) return { kind: "board", id };
+  return { kind: group ? "group" : "dm", id };
+}
+
+function obstacleOf({ target, canOpen, pendingIn, pendingOut }: Omit<ServerHit, "obstacle">): Obstacle | null {
+  if (target.kind === "group") return canOpen ? null : "closedGroup";
+  if (target.kind === "board") return canOpen ? null : "openBoard";
+  if (pendingIn) return "pendingIn";
+  if (pendingOut) return "pendingOut";
+  return canOpen ? null : "stranger";
+}
+
+export function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerHit {
+  const target = serverResultTarget(result);
+  const { kind, id } = target;
+  const canOpen =
+    kind === "dm"
+      ? (result.friend ?? state.friends.some((friend) => friend.id === id))
+      : findRoom(state, kind, id) !== undefined;
+  const pendingIn = state.pendingIn.includes(id);
+  const pendingOut = state.pendingOut.includes(id);
+  const hit = { result, key: `${kind}:${id}`, target, canOpen, pendingIn, pendingOut };
+  return { ...hit, obstacle: obstacleOf(hit) };
+}

@@ -1,0 +1,56 @@
+import { buildElement } from "../../core/dom/build-element";
+import { setHidden } from "../../core/dom/reconcile";
+import type { ChatSearchFilter } from "../../core/model/chat-view";
+import type { UserSearchResult } from "../../core/model/directory";
+import type { LocalSearchResult } from "./local/local-search";
+import { createDateRow } from "./search-fields";
+import { historyFilters, type SearchTab, visibleTabs } from "./search-tabs";
+import { createTabRow } from "./tab-row";
+
+/** How the user has narrowed the results. */
+export interface SearchScope {
+  tab: SearchTab;
+  filter: ChatSearchFilter;
+  /** As the date field writes it; empty for every day. It still applies while its row is hidden. */
+  day: string;
+}
+
+/** The tabs, the kind filters and the day filter. */
+export function createSearchControls(onChange: () => void) {
+  let scope: SearchScope = { tab: "chats", filter: "all", day: "" };
+
+  function narrow(change: Partial<SearchScope>): void {
+    scope = { ...scope, ...change };
+    onChange();
+  }
+
+  const tabRow = createTabRow<SearchTab>("search-tab", (tab) => narrow({ tab }));
+  const tabStrip = buildElement("div", { class: "search-tabs-wrap hidden" }, [tabRow.root]);
+  const filterRow = createTabRow<ChatSearchFilter>("search-filter", (filter) => narrow({ filter }));
+  const dateRow = createDateRow((day) => narrow({ day }));
+
+  /** Falls back from a tab or a filter that has nothing left to show. */
+  function draw(local: LocalSearchResult, serverResults: readonly UserSearchResult[]): void {
+    const tabs = visibleTabs(local, serverResults);
+    if (!tabs.some(({ id }) => id === scope.tab)) scope = { ...scope, tab: "chats" };
+    if (scope.tab === "chats" && local.historyCounts[scope.filter] === 0) scope = { ...scope, filter: "all" };
+
+    const { tab, filter, day } = scope;
+    setHidden(tabStrip, false);
+    tabStrip.classList.toggle("is-single", tabs.length === 1);
+    tabRow.draw(tabs, tab);
+    filterRow.draw(tab === "chats" ? historyFilters(local) : [], filter);
+    dateRow.draw(tab !== "channels" && (local.historyCounts.all > 0 || day) ? day : null);
+  }
+
+  /** For a blank query. The day is kept for the next one. */
+  function clear(): void {
+    scope = { ...scope, tab: "chats", filter: "all" };
+    setHidden(tabStrip, true);
+    tabRow.draw([], scope.tab);
+    filterRow.draw([], scope.filter);
+    dateRow.draw(null);
+  }
+
+  return { rows: [tabStrip, filterRow.root, dateRow.root], scope: () => scope, draw, clear };
+}
