@@ -4,7 +4,7 @@ import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
 import { signedInState } from "../testing/app-store";
-import { BASE_TS, outboxEntry, outgoing, PEER_KEY, SELF_ID } from "../testing/messages";
+import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
 import { simulateBrowser } from "../testing/simulated-browser";
 import { limitDeviceStorage } from "../testing/storage-quota";
 
@@ -75,6 +75,7 @@ test("a tab that hears the answer before it sees another tab's entry still shows
   const { server, openTab, exchange, run } = simulateBrowser();
   const [leader, follower] = [await openTab(), await openTab()];
   follower.say("hi");
+  follower.savers.flushSaveOutbox();
   const entry = localStorage.getItem(outboxKey(SELF_ID)) ?? "";
   localStorage.removeItem(outboxKey(SELF_ID));
   await exchange();
@@ -133,7 +134,7 @@ test("with little room, the outbox survives a reload at the expense of history",
 test.each(["{broken", "null", "[1]", '{"v":1,"drafts":7,"dm:1":[null,{}]}', '{"v":2,"conversations":{"dm:1":[1]}}'])(
   "a device whose stores all hold %s starts empty and works",
   async (value) => {
-    const names = "outbox outbox_refs chat_drafts pins archived chat_folders pinned_messages pinned_bar_hidden";
+    const names = "outbox chat_drafts pins archived chat_folders pinned_messages pinned_bar_hidden";
     for (const name of `${names} file_transfers board_schedule chat_history last_read`.split(" ")) {
       for (const version of [1, 2]) localStorage.setItem(`tolvira_${name}_v${version}:${SELF_ID}`, value);
     }
@@ -176,4 +177,75 @@ test("a second account sees and sends nothing of the first, which finds its own 
     [SELF_ID, "secret waiting"],
   ]);
   expect(tabs[0]?.store.get().drafts).toEqual({ [PEER_KEY]: "secret draft" });
+});
+
+test("a message whose entry another tab overwrites in the same moment is stored again and sent", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const [, follower] = [await openTab(), await openTab()];
+  follower.say("later", inAMinute());
+  await settle();
+  saveOutboxForUser(SELF_ID, {});
+  await run(61_000);
+  expect(server.texts()).toEqual(["later"]);
+});
+
+test.each([
+  ["before", 0],
+  ["after", 10_000],
+])("another tab's outdated write %s the look at history sends nothing twice", async (_, delayMs) => {
+  const untried = { [PEER_KEY]: [outboxEntry("a", { text: "hi", ts: Date.now() / 1000 })] };
+  saveOutboxForUser(SELF_ID, untried);
+  const { server, startNewTab, run, settle } = simulateBrowser();
+  const tab = startNewTab();
+  while (server.messages.length === 0) {
+    server.deliver();
+    await settle();
+    server.serve();
+  }
+  server.drop();
+  if (delayMs) await run(delayMs);
+  saveOutboxForUser(SELF_ID, untried);
+  tab.onStorageChange(outboxKey(SELF_ID));
+  await run(10_000);
+  expect(server.texts()).toEqual(["hi"]);
+});
+
+test("with no room on the device, a follower's messages still go, and show in the other tab", async () => {
+  limitDeviceStorage(0);
+  const { server, openTab, run, settle } = simulateBrowser();
+  const [leader, follower] = [await openTab(), await openTab()];
+  follower.say("lost with the socket");
+  await settle();
+  server.drop();
+  await run(15_000);
+  expect(server.texts()).toEqual(["lost with the socket"]);
+  expect(leader.lines()).toMatchObject([{ id: 1, text: "lost with the socket" }]);
+});
+
+test("an answer that goes to the wrong message is put right by history, and nothing is repeated", async () => {
+  const { server, openTab, exchange, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("one");
+  tab.say("two");
+  server.serve();
+  server.push({ type: "message_delivered", to: PEER_ID, id: 2 });
+  await exchange();
+  server.drop();
+  await run(10_000);
+  expect(server.texts()).toEqual(["one", "two"]);
+  expect(tab.lines().map(({ text }) => text)).toEqual(["one", "two"]);
+});
+
+test("a line that the snapshot shows as unanswered does not stay failed beside its delivered copy", async () => {
+  const { openTab, exchange, run } = simulateBrowser();
+  const first = await openTab();
+  first.say("hi");
+  first.savers.flushAll();
+  await exchange();
+  first.savers.flushSaveOutbox();
+  first.crash();
+  const second = await openTab();
+  void second.history.catchUp(PEER_KEY);
+  await run(1000);
+  expect(second.lines()).toMatchObject([{ id: 1, text: "hi", status: "sent" }]);
 });

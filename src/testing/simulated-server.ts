@@ -43,7 +43,7 @@ export function simulateServer() {
     const isAsked = ({ id }: ServerMessage) => id > (asNumber(since_id) ?? 0) && id < (asNumber(before_id) || Infinity);
     const rows = messages
       .filter((message) => message.from === session.userId && message.chat === (peer ?? room) && isAsked(message))
-      .map(({ id, ts, from, text }) => ({ id, ts, from, to: peer, text }));
+      .map(({ id, ts, from, text }) => ({ id, ts, from, to: peer, text, delivered: faults.peerOnline }));
     return { type: "history_result", peer, room, rows, ...(since_id ? { since_id } : { before_id, has_more: false }) };
   }
 

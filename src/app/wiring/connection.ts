@@ -78,7 +78,10 @@ function buildGateway({ store, send, features }: AppContext) {
 
     handleCallsMessage: features.callsFeature.handleMessage,
 
-    handleFileMessage: features.fileRuntime.handleFileMessage,
+    handleFileMessage(frame) {
+      if (frame.type === "file_offer_result") features.outboxFeature.onFileOfferResult(frame);
+      return features.fileRuntime.handleFileMessage(frame);
+    },
 
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
     sendTracker: features.outboxFeature,

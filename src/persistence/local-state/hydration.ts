@@ -6,7 +6,6 @@ import type { Store } from "../../core/store";
 import { mergeConversations } from "../messages/merge-messages";
 import { findLine, updateOwnLines, withMark, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
-import { loadOutboxRefs } from "../outbox/outbox-refs";
 import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { loadBoardScheduleForUser } from "../stores/board-schedule";
 import { applyChatFoldersFromSource, loadChatFoldersForUser } from "../stores/chat-folders";
@@ -44,7 +43,7 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
       (next, add) => add(next, userId),
       before,
     );
-    const hydrated = withDrafts(withOutbox(restored, userId, loadOutbox(userId)), loadDrafts(userId));
+    const hydrated = withDrafts(withOutbox(restored, loadOutbox(userId)), loadDrafts(userId));
     store.set(() => hydrated);
 
     if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
@@ -106,7 +105,7 @@ function isWaitingText({ id, status, attachment }: ChatMessage): boolean {
 }
 
 /** The snapshot and the outbox are written at different moments, so either may be ahead of the other. */
-function withOutbox(state: AppState, userId: string, stored: OutboxMap): AppState {
+function withOutbox(state: AppState, stored: OutboxMap): AppState {
   const items = uniqueBy([...listOutbox(stored), ...listOutbox(state.outbox)], ({ localId }) => localId);
   const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id));
 
@@ -114,13 +113,13 @@ function withOutbox(state: AppState, userId: string, stored: OutboxMap): AppStat
     (next, key) =>
       updateOwnLines(next, key, isWaitingText, (line) => {
         const entry = outbox[key]?.find(({ localId }) => localId === line.localId);
-        // Nothing will ever send a line that has no entry.
+        // Nothing will ever send a line that has no entry. If it was accepted after all, history will say so.
         if (!entry) return withMark(line, "error");
         return withMark(line, entry.status === "sending" ? "sending" : "queued");
       }),
     state,
   );
-  return applyOutboxFromSource(withRestoredLines(marked, outbox, loadOutboxRefs(userId)), outbox, FROM_DEVICE);
+  return applyOutboxFromSource(withRestoredLines(marked, outbox), outbox, FROM_DEVICE);
 }
 
 function withDrafts(state: AppState, stored: ByChat<string>): AppState {

@@ -25,7 +25,15 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
   const sharedDrafts = createSharedDrafts(store);
   const isLoadedFor = (userId: string): boolean => hydration.isLoadedFor(userId);
   const savers = createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor });
-  const outboxFeature = createOutboxFeature({ store, send, sendLedger, savers, catchUp, reportIncident });
+  const outboxFeature = createOutboxFeature({
+    store,
+    send,
+    sendLedger,
+    savers,
+    unsharedOutbox: sharedOutbox.unshared,
+    catchUp,
+    reportIncident,
+  });
   const hydration = createUserLocalStateHydrationFeature({
     store,
     ...effects,

@@ -24,9 +24,10 @@ type UserTask = (userId: string, state: AppState) => void;
 /** Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush. */
 export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }: SaversOptions) {
   /** Not tied to `authed`, which every lost connection clears: that is when saving matters most. */
+  const canPersistDeliverySlice = (userId: string | null): userId is string => userId !== null && isLoadedFor(userId);
   const forLoadedUser = (task: UserTask) => () => {
     const state = store.get();
-    if (state.selfId && isLoadedFor(state.selfId)) task(state.selfId, state);
+    if (canPersistDeliverySlice(state.selfId)) task(state.selfId, state);
   };
 
   function createSaver(delayMs: number, write: UserTask) {
@@ -46,13 +47,30 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
   const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, (userId, state) =>
     saveFileTransfersForUser(userId, state.fileTransfers),
   );
-  const history = createSaver(LARGE_SLICE_DELAY_MS, saveHistoryCacheForUser);
+  const history = createSaver(LARGE_SLICE_DELAY_MS, (userId) => {
+    // The snapshot about to be replaced may hold the only stored copy of another tab's waiting line.
+    sharedOutbox.adopt(userId);
+    saveHistoryCacheForUser(userId, store.get());
+  });
+
+  const { flush: flushSaveDrafts } = drafts;
+  const { flush: flushSaveOutbox } = outbox;
+  const { flush: flushSaveFileTransfers } = fileTransfers;
+  const { flush: flushHistoryCache } = history;
+  // Only after a change: an idle tab would write its old pins over those of another.
+  const { flushPending: flushSavePinnedMessages } = pinnedMessages;
+
+  function flushRuntimeDelivery(): void {
+    flushSaveDrafts();
+    flushSaveOutbox();
+    flushSaveFileTransfers();
+  }
 
   /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
   function flushAll(): void {
-    for (const saver of [history, drafts, outbox, fileTransfers]) saver.flush();
-    // Only after a change: an idle tab would write its old pins over those of another.
-    pinnedMessages.flushPending();
+    flushHistoryCache();
+    flushRuntimeDelivery();
+    flushSavePinnedMessages();
   }
 
   return {
@@ -61,7 +79,7 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
     scheduleSavePinnedMessages: pinnedMessages.schedule,
     scheduleSaveFileTransfers: fileTransfers.schedule,
     scheduleSaveHistoryCache: history.schedule,
-    flushSaveOutbox: outbox.flush,
+    flushSaveOutbox,
     flushAll,
     // What other tabs have stored meanwhile.
     adoptOutbox: forLoadedUser(sharedOutbox.adopt),

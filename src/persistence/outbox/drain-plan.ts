@@ -6,7 +6,7 @@ import type { OutboxItem } from "./outbox-records";
 export const outboxScheduleGraceMs = 1200;
 const OUTBOX_RETRY_SPACING_MS = 900;
 const OUTBOX_DRAIN_MAX_ENTRIES = 12;
-const FOLLOWER_POLL_MS = 2500;
+export const FOLLOWER_POLL_MS = 2500;
 
 interface OutboxDrainPlan {
   /** What to send now, oldest first. */

@@ -19,16 +19,31 @@ function findEchoed(entries: readonly OutboxEntry[], row: ChatMessage): OutboxEn
   return onSocket ?? alike.toSorted((a, b) => secondsApart(a, row) - secondsApart(b, row))[0];
 }
 
-/** Settles the entries whose answer never came but which a page of history shows on the server. Run it before merging. */
+/** A row that is on screen already is an earlier message, however alike, unless its line was given a stray answer. */
+function isShownBy(holder: ChatMessage | undefined, row: ChatMessage): boolean {
+  return holder !== undefined && Boolean(row.edited || holder.text === row.text);
+}
+
+/** A line restored from a snapshot that was written before its answer came: it has no entry, and so counts as failed. */
+function findGivenUp(failed: readonly ChatMessage[], row: ChatMessage): ChatMessage | undefined {
+  return failed.find(({ text, ts }) => text === row.text && row.ts >= ts - ECHO_WINDOW_SECONDS);
+}
+
+/** Settles the messages whose answer never came but which a page of history shows on the server. Run it before merging. */
 export function settleOutboxEchoes(state: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
-  if (!state.outbox[chatKey]) return state;
-  // A row that is on screen already is an earlier message, however alike.
-  const heldIds = new Set(state.conversations[chatKey]?.map(serverMessageId)).add(null);
+  const lines = state.conversations[chatKey] ?? [];
+  let failed = lines.filter(({ id, status, localId }) => status === "error" && localId && !id);
+  if (!state.outbox[chatKey] && failed.length === 0) return state;
+  const holders = new Map(lines.map((line) => [serverMessageId(line), line]));
 
   return rows.reduce((current, row) => {
-    if (row.kind !== "out" || row.attachment || heldIds.has(serverMessageId(row))) return current;
-    const entry = findEchoed(current.outbox[chatKey] ?? [], row);
     const { id, status, ts } = row;
-    return entry ? settleAccepted(current, { chatKey, localId: entry.localId }, { id, status, ts }) : current;
+    if (row.kind !== "out" || row.attachment || !id) return current;
+    const holder = holders.get(id);
+    const entry = isShownBy(holder, row) ? undefined : findEchoed(current.outbox[chatKey] ?? [], row);
+    const localId = (entry ?? (holder?.localId ? undefined : findGivenUp(failed, row)))?.localId;
+    if (!localId) return current;
+    failed = failed.filter((line) => line.localId !== localId);
+    return settleAccepted(current, { chatKey, localId }, { id, status: status ?? "delivered", ts });
   }, state);
 }

@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
-import type { OutboxEntry } from "../../core/model/composer";
+import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send, SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
 import { nowMs } from "../../core/platform/clock";
@@ -9,11 +9,11 @@ import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
-import { planOutboxDrain } from "./drain-plan";
-import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, withHold } from "./outbox-lines";
-import { listOutbox, type OutboxItem } from "./outbox-records";
-import { refsOf } from "./outbox-refs";
+import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
+import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, refsOf, withHold } from "./outbox-lines";
+import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records";
 import type { SendLedger } from "./send-ledger";
+import { createSiblingSends } from "./sibling-sends";
 import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
 import { mergeWorkerOutbox, postWorkerCopy } from "./worker-merge";
 
@@ -22,6 +22,8 @@ interface OutboxOptions {
   send: Send;
   sendLedger: SendLedger;
   savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox" | "flushSaveOutbox">;
+  /** The part of the outbox that the device refused to store, so that no other tab knows of it. */
+  unsharedOutbox: () => OutboxMap;
   /** Fetches the chat's newest history. Settles once the answer has been applied, or when none will come. */
   catchUp: (chatKey: string) => Promise<unknown>;
   reportIncident: ReportIncident;
@@ -33,7 +35,9 @@ export function sendFrameOf({ to = "", room, text, silent }: OutboxEntry, line?:
 }
 
 /** Sends what waits in the outbox, and follows every message from the socket to its answer. */
-export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, reportIncident }: OutboxOptions) {
+export function createOutboxFeature(options: OutboxOptions) {
+  const { store, send, sendLedger, savers, unsharedOutbox, catchUp, reportIncident } = options;
+  const siblingSends = createSiblingSends(store, catchUp);
   // A wait longer than a timer can hold ends early, and that drain sets the timer again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
@@ -67,10 +71,19 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     return written;
   }
 
+  /** Sending is the leader's work, but it cannot send what never reached the shared storage. */
+  function planForThisTab(now: number) {
+    const state = store.get();
+    const outbox = unsharedOutbox();
+    if (state.netLeader || !hasPendingOutbox(outbox)) return planOutboxDrain(state, now);
+    // A follower's drain is not started by a sign-in, so it keeps looking.
+    return { ...planOutboxDrain({ ...state, outbox, netLeader: true }, now), retryAt: now + FOLLOWER_POLL_MS };
+  }
+
   function drainOutbox(): void {
     savers.adoptOutbox();
     const now = nowMs();
-    const { drainable, nextScheduleAt, retryAt } = planOutboxDrain(store.get(), now);
+    const { drainable, nextScheduleAt, retryAt } = planForThisTab(now);
     const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
     if (wakeTimes.length > 0) timer.schedule(Math.min(...wakeTimes) - now);
     else timer.cancel();
@@ -97,6 +110,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     sendLedger.record(tag, maxMessageId(state.conversations[tag.chatKey] ?? []) ?? 0);
     // In the tab that owns the socket, whoever called `send` has yet to mark the message.
     if (own && state.netLeader) return;
+    if (!own) siblingSends.onMessageWritten(tag.chatKey);
     savers.adoptOutbox();
     if (findEntry(store.get(), tag)?.status === "queued") store.set((current) => markWritten(current, tag, nowMs()));
   }
@@ -113,6 +127,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
 
   function onDisconnect(): void {
     historyChecks.clear();
+    if (hasPendingOutbox(store.get().outbox)) timer.scheduleOnce(FOLLOWER_POLL_MS);
     // Entries are queued again; a message that did not fit into the outbox has no second try.
     const stranded = sendLedger.abandon().filter((tag) => !findEntry(store.get(), tag));
     const fail = (state: AppState, tag: SendTag) => markWaitingLine(state, tag, "error");
@@ -122,6 +137,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
   /** The ledger stays: the socket outlives the session, and its answers are still to come. */
   function onLogout(): void {
     historyChecks.clear();
+    siblingSends.forget();
     mergingUserId = null;
     setServiceWorkerOutboxUser(null);
   }
@@ -156,6 +172,7 @@ export function createOutboxFeature({ store, send, sendLedger, savers, catchUp, 
     syncFromServiceWorker,
     onSendWritten,
     onSendFailed,
+    onFileOfferResult: siblingSends.onFileOfferResult,
     listUnansweredSends: sendLedger.list,
     onUnansweredSends,
     onDisconnect,

@@ -3,9 +3,9 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
+import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
 import { removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
-import type { OutboxRefs } from "./outbox-refs";
 
 const MARK_RANKS: Partial<Record<MessageStatus, number>> = { sent: 1, delivered: 2, read: 3 };
 
@@ -108,6 +108,16 @@ export function settleRefused(state: AppState, tag: SendTag): AppState {
   return withoutEntry(markWaitingLine(state, tag, "error"), tag);
 }
 
+/** What a message answers or forwards. Only its line knows: an outbox entry has no room for that. */
+export type MessageRefs = Pick<ChatMessage, "reply" | "forward">;
+
+export function refsOf({
+  reply,
+  forward,
+}: { [Name in keyof MessageRefs]?: MessageRefs[Name] | null } = {}): MessageRefs {
+  return { ...(reply && { reply }), ...(forward && { forward }) };
+}
+
 export function lineOfEntry(entry: OutboxEntry, from: string): ChatMessage {
   const { localId, ts, text, to, room, whenOnline, scheduleAt } = entry;
   return {
@@ -124,13 +134,14 @@ export function lineOfEntry(entry: OutboxEntry, from: string): ChatMessage {
   };
 }
 
-/** Appends a line for each of the entries that has none. */
-export function withLinesFor(state: AppState, outbox: AppState["outbox"], refs: OutboxRefs): AppState {
+/** Appends a line for each of the entries that has none, with the references that the stored snapshot holds for it. */
+export function withLinesFor(state: AppState, outbox: AppState["outbox"]): AppState {
+  const userId = state.selfId ?? "";
   let { conversations } = state;
   for (const [chatKey, entries] of Object.entries(outbox)) {
     const added = entries
       .filter(({ localId }) => !findLine(state, { chatKey, localId }))
-      .map((entry) => ({ ...lineOfEntry(entry, state.selfId ?? ""), ...refs[entry.localId] }));
+      .map((entry) => ({ ...lineOfEntry(entry, userId), ...refsOf(findSnapshotLine(userId, chatKey, entry.localId)) }));
     if (added.length > 0)
       conversations = { ...conversations, [chatKey]: [...(conversations[chatKey] ?? []), ...added] };
   }
@@ -138,9 +149,9 @@ export function withLinesFor(state: AppState, outbox: AppState["outbox"], refs: 
 }
 
 /** Like `withLinesFor`, for entries of any age: a chat that gains a line is sorted again, its waiting lines last. */
-export function withRestoredLines(state: AppState, outbox: AppState["outbox"], refs: OutboxRefs): AppState {
+export function withRestoredLines(state: AppState, outbox: AppState["outbox"]): AppState {
   const byIdOrTime = (a: ChatMessage, b: ChatMessage) => (a.id ?? a.ts) - (b.id ?? b.ts);
-  const chats = Object.entries(withLinesFor(state, outbox, refs).conversations).map(
+  const chats = Object.entries(withLinesFor(state, outbox).conversations).map(
     ([key, lines]) => [key, lines === state.conversations[key] ? lines : lines.toSorted(byIdOrTime)] as const,
   );
   return { ...state, conversations: Object.fromEntries(chats) };

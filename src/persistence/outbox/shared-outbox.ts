@@ -1,13 +1,25 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
+import { nowMs } from "../../core/platform/clock";
 import { mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
+import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
-import { findEntry, markWaitingLine, settleAccepted, updateWaitingLine, withHold, withLinesFor } from "./outbox-lines";
+import {
+  findEntry,
+  findLine,
+  markWaitingLine,
+  settleAccepted,
+  updateWaitingLine,
+  withHold,
+  withLinesFor,
+} from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
-import { loadOutboxRefs, saveOutboxRefs } from "./outbox-refs";
 import { loadOutboxForUser, saveOutboxForUser } from "./outbox-store";
 import type { SendLedger } from "./send-ledger";
+
+/** Storage has no lock, and one tab's write takes a moment to show in the others: this long, on a busy device. */
+const WRITE_RACE_MS = 3000;
 
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
 const sameOutbox = (a: OutboxMap, b: OutboxMap | null) => JSON.stringify(a) === JSON.stringify(b);
@@ -18,6 +30,9 @@ const sameOutbox = (a: OutboxMap, b: OutboxMap | null) => JSON.stringify(a) === 
  */
 export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   let lastSeen: OutboxMap = {};
+  let isRefused = false;
+  /** When this tab stored each of its entries, until another tab's write shows that it has seen the entry. */
+  const unconfirmed = new Map<string, number>();
 
   /** A stored "sending" may be about a socket that is long gone; only the ledger knows this one. */
   function withLiveStatus<Entry extends OutboxEntry>(entry: Entry): Entry {
@@ -28,13 +43,14 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   /** The stored outbox of a user who has just signed in. */
   function load(userId: string): OutboxMap {
     lastSeen = loadOutboxForUser(userId) ?? {};
+    isRefused = false;
     return groupByChat(listOutbox(lastSeen).map(withLiveStatus));
   }
 
-  /** Another tab has settled the message, and history will bring the server's copy; or it was never sent. */
-  function withRemoval(state: AppState, item: OutboxItem): AppState {
-    if (sendLedger.isUnanswered(item.localId)) return state;
-    return item.attempts ? updateWaitingLine(state, item, () => null) : markWaitingLine(state, item, "error");
+  /** Whether an entry can be missing only because another tab wrote before it had seen it. */
+  function mayBeOverwritten({ localId }: OutboxItem): boolean {
+    const storedAt = unconfirmed.get(localId);
+    return storedAt !== undefined && nowMs() - storedAt < WRITE_RACE_MS;
   }
 
   /** The server's answer can reach this tab sooner than the entry that it settles. */
@@ -43,44 +59,78 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
     return answer ? settleAccepted(state, item, answer) : state;
   }
 
-  function withTheirChanges(state: AppState, userId: string, stored: OutboxMap): AppState {
+  function withTheirChanges(state: AppState, stored: OutboxMap): AppState {
     const [seen, mine, theirs] = [byLocalId(lastSeen), byLocalId(state.outbox), byLocalId(stored)];
-    const isNew = ({ localId }: OutboxItem) => !seen.has(localId) && !mine.has(localId);
+    // A late write can also bring back an entry that has been settled since.
+    const isNew = (item: OutboxItem) =>
+      !seen.has(item.localId) && !mine.has(item.localId) && !findLine(state, item)?.id;
+    const isRemoved = (item: OutboxItem) =>
+      seen.has(item.localId) &&
+      !theirs.has(item.localId) &&
+      !mayBeOverwritten(item) &&
+      !sendLedger.isUnanswered(item.localId);
     const added = [...theirs.values()].filter(isNew).map(withLiveStatus);
-    const removed = [...mine.values()].filter(({ localId }) => seen.has(localId) && !theirs.has(localId));
+    const removed = [...mine.values()].filter(isRemoved);
     const kept = [...mine.values()]
-      .filter((item) => !removed.includes(item))
+      .filter((item) => !isRemoved(item))
       .map((item) => mergeEntry(seen.get(item.localId), item, theirs.get(item.localId)));
 
-    const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(added), loadOutboxRefs(userId));
+    const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(added));
     const merged = applyOutboxLocal(withLines, groupByChat([...kept, ...added]));
     const rescheduled = kept.filter((item) => !hasSameHold(item, findEntry(state, item)));
     return rescheduled.reduce((next, item) => withHold(next, item, item), added.reduce(withEarlyAnswer, merged));
+  }
+
+  /** The entries of this tab that the stored outbox lacks. */
+  function listUnstored(): OutboxItem[] {
+    const seen = byLocalId(lastSeen);
+    return listOutbox(store.get().outbox).filter(({ localId }) => !seen.has(localId));
+  }
+
+  function write(userId: string): void {
+    const state = store.get();
+    const added = listUnstored();
+    // First, so that a tab which finds the entry finds the line with its references too.
+    if (added.some((item) => hasRefs(state, item))) saveHistoryCacheForUser(userId, state);
+    isRefused = !saveOutboxForUser(userId, state.outbox);
+    if (isRefused) return;
+    lastSeen = state.outbox;
+    const held = byLocalId(state.outbox);
+    for (const localId of unconfirmed.keys()) if (!held.has(localId)) unconfirmed.delete(localId);
+    for (const { localId } of added) unconfirmed.set(localId, nowMs());
   }
 
   /** Takes in what the other tabs have stored since. A missing or damaged value says nothing about them. */
   function adopt(userId: string): void {
     const stored = loadOutboxForUser(userId);
     if (!stored || sameOutbox(stored, lastSeen)) return;
-    const merged = withTheirChanges(store.get(), userId, stored);
+    const merged = withTheirChanges(store.get(), stored);
     lastSeen = stored;
+    for (const { localId } of listOutbox(stored)) unconfirmed.delete(localId);
     store.set(() => merged);
+    if (listUnstored().some(mayBeOverwritten)) write(userId);
   }
 
   function save(userId: string): void {
     adopt(userId);
-    const state = store.get();
-    // One tab's write takes a moment to show in the others, so a needless write could undo it.
-    if (sameOutbox(state.outbox, loadOutboxForUser(userId))) return;
-    // First, so that a tab which finds the entry finds its references too.
-    saveOutboxRefs(userId, state);
-    if (saveOutboxForUser(userId, state.outbox)) lastSeen = state.outbox;
+    // A needless write could undo one of another tab.
+    if (!sameOutbox(store.get().outbox, loadOutboxForUser(userId))) write(userId);
   }
 
-  return { load, adopt, save };
+  return { load, adopt, save, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
 }
 
 export type SharedOutbox = ReturnType<typeof createSharedOutbox>;
+
+/** Another tab has settled the message, and history will bring the server's copy; or it was never sent. */
+function withRemoval(state: AppState, item: OutboxItem): AppState {
+  return item.attempts ? updateWaitingLine(state, item, () => null) : markWaitingLine(state, item, "error");
+}
+
+function hasRefs(state: AppState, item: OutboxItem): boolean {
+  const line = findLine(state, item);
+  return Boolean(line?.reply || line?.forward);
+}
 
 function hasSameHold(a: OutboxEntry, b: OutboxEntry | undefined): boolean {
   return a.scheduleAt === b?.scheduleAt && a.whenOnline === b?.whenOnline;
@@ -90,5 +140,8 @@ function mergeEntry(seen: OutboxItem | undefined, mine: OutboxItem, theirs: Outb
   if (!seen || !theirs) return mine;
   const { chatKey, status } = mine;
   const fields = mergeChanges<unknown>({ ...seen }, { ...mine }, { ...theirs });
-  return { ...(normalizeOutboxEntry({ ...fields, status }, chatKey) ?? mine), chatKey };
+  // No write takes back an attempt: a message that seems untried goes out without a look at the history.
+  const attempts = Math.max(mine.attempts ?? 0, theirs.attempts ?? 0);
+  const lastAttemptAt = Math.max(mine.lastAttemptAt ?? 0, theirs.lastAttemptAt ?? 0);
+  return { ...(normalizeOutboxEntry({ ...fields, status, attempts, lastAttemptAt }, chatKey) ?? mine), chatKey };
 }

@@ -3,7 +3,6 @@ import type { AppState } from "../../core/model/app-state";
 import { applyOutboxFromSource } from "../stores/delivery-state";
 import { findEntry, findLine, withRestoredLines } from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutbox, type OutboxItem } from "./outbox-records";
-import { loadOutboxRefs } from "./outbox-refs";
 import { syncOutboxToServiceWorker } from "./worker-copy";
 
 const SYNC_INCIDENT = "delivery_outbox_worker_sync_failed";
@@ -17,7 +16,7 @@ export function mergeWorkerOutbox(state: AppState, copy: unknown, wasKnown: (loc
     .filter(isLost)
     .map((item): OutboxItem => ({ ...item, status: item.status === "sent" ? "sent" : "queued" }));
 
-  const withLines = withRestoredLines(state, groupByChat(added), loadOutboxRefs(state.selfId ?? ""));
+  const withLines = withRestoredLines(state, groupByChat(added));
   return applyOutboxFromSource(withLines, groupByChat([...held, ...added]), { source: "cache" });
 }
 

@@ -1,11 +1,12 @@
 import { pushDebugError, pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { AppState } from "../../core/model/app-state";
+import type { ChatMessage } from "../../core/model/message";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { deviceStorage, isQuotaError } from "../../core/platform/storage";
-import { asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
+import { asList, asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
 import { DAY_MS } from "../../core/units";
 import { buildHistorySyncFromCache } from "../history/history-sync";
-import { normalizeStoredMessageList } from "../messages/stored-message";
+import { normalizeStoredMessage, normalizeStoredMessageList } from "../messages/stored-message";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
 import { userStoreKey } from "../stores/user-store";
 import {
@@ -18,11 +19,15 @@ import {
 
 const SHRINK_ATTEMPTS = 3;
 
+interface HistoryCacheLimits extends SnapshotLimits {
+  maxAgeMs: number;
+}
+
 type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
 
 const snapshotKey = (userId: string) => userStoreKey("chat_history", SNAPSHOT_VERSION, userId);
 
-function getHistoryCacheLimits() {
+function getHistoryCacheLimits(): HistoryCacheLimits {
   return isIosDevice()
     ? { maxAgeMs: 21 * DAY_MS, maxConversations: 180, maxMessages: 900 }
     : { maxAgeMs: 45 * DAY_MS, maxConversations: 400, maxMessages: 2800 };
@@ -61,6 +66,14 @@ export function loadHistoryCacheForUser(userId: string): StoredHistory {
   );
   const historySync = buildHistorySyncFromCache(historyLoaded, historyCursor, historyHasMore);
   return { conversations, historyLoaded, historyCursor, historyHasMore, historySync };
+}
+
+/** A line as the tab that sent it has stored it. The snapshot is large, so it is parsed only when it names the line. */
+export function findSnapshotLine(userId: string, chatKey: string, localId: string): ChatMessage | undefined {
+  if (!deviceStorage.get(snapshotKey(userId))?.includes(localId)) return undefined;
+  const { conversations } = readFreshSnapshot(userId, getHistoryCacheLimits().maxAgeMs);
+  const stored = asList(asRecord(conversations)[chatKey]).findLast((line) => asRecord(line).localId === localId);
+  return normalizeStoredMessage(stored) ?? undefined;
 }
 
 /** The per-field maps, completed from the records for chats that the maps do not name. */

@@ -13,9 +13,8 @@ import { upsertConversationMessage } from "../../../persistence/messages/merge-m
 import { newLocalId } from "../../../persistence/messages/message-ids";
 import { hasBacklog } from "../../../persistence/outbox/drain-plan";
 import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
-import { lineOfEntry } from "../../../persistence/outbox/outbox-lines";
+import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry } from "../../../persistence/outbox/outbox-records";
-import { refsOf } from "../../../persistence/outbox/outbox-refs";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
 import { promptSignIn } from "../../../realtime/sign-in/sign-in-prompt";
 
@@ -62,7 +61,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     return true;
   }
 
-  function post(chatKey: string, waiting: OutboxEntry, refs: ReturnType<typeof refsOf>): void {
+  function post(chatKey: string, waiting: OutboxEntry, refs: MessageRefs): void {
     const before = store.get();
     const lineOf = (entry: OutboxEntry) => ({ ...lineOfEntry(entry, before.selfId ?? ""), ...refs });
     const mustWait = Boolean(waiting.scheduleAt || waiting.whenOnline) || hasBacklog(before, chatKey);
@@ -83,7 +82,8 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       status: written ? state.status : waitingText(entry, state),
     }));
     // Without delay: the composer is about to forget the text, and another tab may be the one to send it.
-    dependencies.flushSaveOutbox();
+    // At the end of the turn, so that a forward of many messages is one write.
+    queueMicrotask(dependencies.flushSaveOutbox);
     if (mustWait) dependencies.drainOutbox();
   }
 

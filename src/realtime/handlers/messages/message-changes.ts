@@ -1,6 +1,6 @@
 import { conversationKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
-import { asNumber, asPositiveInteger, asRawText, asText, isRecord } from "../../../core/readers";
+import { asNumber, asPositiveInteger, asRawText, asText, isRecord, type UnknownRecord } from "../../../core/readers";
 import { updateCachedMessage } from "../../../persistence/message-cache/history-cache";
 import { findMessageIndexById } from "../../../persistence/messages/message-ids";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -36,18 +36,20 @@ export const messageChangeHandlers = {
     patch({ status: "Сообщение удалено" });
   },
 
-  reaction_update(frame, context) {
-    const id = asPositiveInteger(frame.id);
-    if (!id || !isRecord(frame.counts)) return;
-
-    const isOwn = asText(frame.user) === context.state.selfId;
-    changeMessage(context, id, [roomKey(asText(frame.room)), dmKey(asText(frame.peer))], (message) => {
-      const { reactions: former, ...line } = message;
-      const reactions = normalizeReactions({ counts: frame.counts, mine: isOwn ? frame.emoji : former?.mine });
-      return reactions ? { ...line, reactions } : line;
-    });
-  },
+  reaction_update: applyReactionUpdate,
 } satisfies FrameHandlers;
+
+function applyReactionUpdate(frame: UnknownRecord, context: FrameContext): void {
+  const id = asPositiveInteger(frame.id);
+  if (!id || !isRecord(frame.counts)) return;
+
+  const isOwn = asText(frame.user) === context.state.selfId;
+  changeMessage(context, id, [roomKey(asText(frame.room)), dmKey(asText(frame.peer))], (message) => {
+    const { reactions: former, ...line } = message;
+    const reactions = normalizeReactions({ counts: frame.counts, mine: isOwn ? frame.emoji : former?.mine });
+    return reactions ? { ...line, reactions } : line;
+  });
+}
 
 /**
  * Changes the message in memory, looking in the likely chats first, and answers whether it was there.

@@ -1,0 +1,34 @@
+import { createKeyedTimers } from "../../core/async/keyed-timers";
+import { conversationKey } from "../../core/model/chat-target";
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { asPositiveInteger } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { findMessageIndexById } from "../messages/message-ids";
+
+/** Lets a burst of messages end, so that one request fetches them all. */
+const FETCH_DELAY_MS = 1500;
+
+/**
+ * The server does not echo a message to the socket that it came from, and all tabs share that socket.
+ * The stored outbox shows a text to the others at once, if it can be written; history shows them the rest.
+ */
+export function createSiblingSends(store: Store, catchUp: (chatKey: string) => unknown) {
+  const timers = createKeyedTimers(FETCH_DELAY_MS);
+
+  function onMessageWritten(chatKey: string): void {
+    timers.start(chatKey, () => catchUp(chatKey));
+  }
+
+  /** The result names no chat. One that is not open is brought up to date when it is opened. */
+  function onFileOfferResult(frame: GatewayMessage): void {
+    const id = asPositiveInteger(frame.msg_id);
+    if (!id) return;
+    timers.start(`file:${id}`, () => {
+      const { selected, conversations } = store.get();
+      const isShown = Object.values(conversations).some((lines) => findMessageIndexById(lines, id) >= 0);
+      if (selected && !isShown) catchUp(conversationKey(selected));
+    });
+  }
+
+  return { onMessageWritten, onFileOfferResult, forget: timers.stopAll };
+}
