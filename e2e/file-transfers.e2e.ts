@@ -50,17 +50,97 @@ for (const [route, disturb, wasTaken] of routes) {
   });
 }
 
-test("a refused upload is shown as an error, also after a reload", async ({ anna, boris, seed, gateway, openAs }) => {
+const stateChip = (page: Page) => fileRow(page, NAME).locator(".file-chip-state");
+
+const failures: [string, (gateway: TestGateway, upload: () => Promise<void>) => Promise<void>][] = [
+  [
+    "a refused upload",
+    (gateway, upload) => {
+      for (let attempt = 0; attempt < UPLOAD_ATTEMPTS; attempt++) gateway.refuseUpload(403);
+      return upload();
+    },
+  ],
+  [
+    "an upload with a hole",
+    (gateway, upload) => {
+      gateway.refuseUpload(405);
+      gateway.loseRequest("file_chunk");
+      return upload();
+    },
+  ],
+  [
+    "an offer lost with the connection",
+    async (gateway, upload) => {
+      gateway.loseRequest("file_offer");
+      await upload();
+      await gateway.waitFor("file_offer");
+      gateway.dropSockets();
+    },
+  ],
+];
+
+for (const [failure, fail] of failures) {
+  test(`${failure} is an error, and the retry delivers the file once`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    seed.message(anna, boris, "Привет");
+    const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+    const bytes = randomBytes(200_000);
+    await fail(gateway, () => shareFile(sender, NAME, PDF, bytes));
+    await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
+
+    // Without a connection the click is refused.
+    await expect(async () => {
+      await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
+      await expect(stateChip(sender)).not.toHaveText("Ошибка", { timeout: 1000 });
+    }).toPass();
+    expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
+    for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);
+  });
+}
+
+test("a failed upload is still an error after a reload, and is sent again from the cache", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna);
   await openChat(page, boris);
   for (let attempt = 0; attempt < UPLOAD_ATTEMPTS; attempt++) gateway.refuseUpload(403);
-  await shareFile(page, NAME, PDF, randomBytes(1000));
-  await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
+  const bytes = randomBytes(1000);
+  await shareFile(page, NAME, PDF, bytes);
+  await expect(stateChip(page)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
   await reloadAs(page, anna);
   await openChat(page, boris);
-  await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+  await expect(stateChip(page)).toHaveText("Ошибка");
+  await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
+  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+  await expect(fileRow(page, NAME)).toHaveCount(1);
+});
+
+test("a tab without a socket of its own uploads through the leader's", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const follower = await openTab(await openAs(anna), anna);
+  await openChat(follower, boris);
+  gateway.refuseUpload(405);
+  const bytes = randomBytes(2 * MIB);
+  await shareFile(follower, NAME, PDF, bytes);
+  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
 });
 
 test("photos fill in by themselves, and come from the cache after a reload", async ({

@@ -23,6 +23,7 @@ import { createFileOffersFeature } from "./transfers/offers/file-offers";
 import { createFileGetQueue, type EnqueueOptions } from "./transfers/requests/file-get-queue";
 import { createFileTransferStateFeature } from "./transfers/transfer-state";
 import { createFileUploadsFeature } from "./transfers/uploads/file-uploads";
+import { createUploadRetry } from "./transfers/uploads/upload-retry";
 import { createPendingViewer } from "./viewer/pending-viewer";
 import { createFileViewerCacheFeature } from "./viewer/viewer-cache";
 
@@ -143,6 +144,11 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     autoDownloadCachePolicyFeature: policy,
     setPendingFileViewer: pendingViewer.setPendingFileViewer,
     prefetchHistoryMedia: (result: GatewayMessage) => prefetchHistoryMedia(result, shared),
+    retryOwnFile: createUploadRetry({
+      ...options,
+      sendFile: uploads.sendFile,
+      beginDownload: downloadActions.beginDownload,
+    }),
     handleFileMessage,
     reset,
   };

@@ -19,6 +19,7 @@ export function createChatSurfaceDeferredLoader({ store, send, showToast, featur
         groupBoardJoinActions: features.groupBoardJoinFeature,
         roomInviteResponsesActions: features.roomInviteResponsesFeature,
         fileOffersAccept: features.fileOffers.accept,
+        retryOwnFile: features.fileRuntime.retryOwnFile,
         beginFileDownload: features.fileDownloadActions.beginDownload,
         handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
         sendNow: features.outboxFeature.sendNow,

@@ -79,6 +79,7 @@ export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>
       reset,
       handleFileMessage,
       prefetchHistoryMedia: command((files) => files.prefetchHistoryMedia),
+      retryOwnFile: command((files) => files.retryOwnFile),
       setPendingFileViewer: command((files) => files.setPendingFileViewer),
     },
     fileGet: {

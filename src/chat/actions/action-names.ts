@@ -32,6 +32,7 @@ export const DEFERRED_CHAT_ACTIONS = [
   "board-invite-block",
   "file-accept",
   "file-download",
+  "file-retry",
 ] as const;
 
 export const SELECTION_BAR_ACTIONS = [

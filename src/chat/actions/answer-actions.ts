@@ -19,6 +19,7 @@ export interface AnswerActionOptions {
     Record<"joinBoardFromInvite" | "declineBoardInvite", AnswerById>;
   fileOffersAccept: AnswerById;
   beginFileDownload: AnswerById;
+  retryOwnFile: AnswerById;
 }
 
 /** The buttons that answer a contact request, an invitation, a request to join or a file offer. */
@@ -67,5 +68,6 @@ export function createAnswerActions(options: AnswerActionOptions) {
     "board-invite-block": blockAndDecline("boardId", boardInviter, rooms.declineBoardInvite),
     "file-accept": answer(["fileId"], options.fileOffersAccept),
     "file-download": answer(["fileId"], options.beginFileDownload),
+    "file-retry": answer(["localId"], options.retryOwnFile),
   };
 }

@@ -47,6 +47,7 @@ function chatColumn(state: Partial<AppState> = {}) {
       roomInviteResponsesActions: feature(),
       openEmojiPopoverForReaction: note("openEmojiPopover"),
       fileOffersAccept: note("fileOffersAccept"),
+      retryOwnFile: note("retryOwnFile"),
       beginFileDownload: note("beginFileDownload"),
       showToast: vi.fn(),
       closeModal: vi.fn(),

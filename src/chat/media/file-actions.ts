@@ -24,13 +24,24 @@ function renderOpenAction(info: AttachmentInfo, { badgeKind }: FileRowState, opt
   });
 }
 
-function renderFetchAction({ name, offer, fileId, url }: AttachmentInfo, row: FileRowState): HTMLElement | null {
+function renderFetchAction(
+  { name, offer, transfer, fileId, url }: AttachmentInfo,
+  row: FileRowState,
+): HTMLElement | null {
   const label = `${row.downloadLabel}: ${name}`;
   if (offer) {
     return renderButton(row.downloadLabel, {
       class: "btn btn-primary file-action file-action-accept",
       "data-action": "file-accept",
       "data-file-id": offer.id,
+      "aria-label": label,
+    });
+  }
+  if (transfer?.direction === "out" && transfer.status === "error") {
+    return renderButton(row.downloadLabel, {
+      class: DOWNLOAD_CLASS,
+      "data-action": "file-retry",
+      "data-local-id": transfer.localId,
       "aria-label": label,
     });
   }

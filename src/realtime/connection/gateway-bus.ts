@@ -1,5 +1,5 @@
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
-import { asList, asOneOf, asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
+import { asList, asNumber, asOneOf, asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
 import { openTabChannel } from "../tab-channel";
 import type { ConnectionStatus } from "./gateway";
 import { readGatewayMessage } from "./inbound-frame";
@@ -11,9 +11,10 @@ export type GatewayBusMessage =
   | ({ t: "hello" | "status" } & ConnectionStatus)
   | { t: "msg"; msg: GatewayMessage }
   | { t: "written" | "unwritten"; tag: SendTag; sender: string }
-  // From a follower.
   | { t: "unanswered"; joiner: string; tags: SendTag[] }
-  | { t: "connect" }
+  | { t: "backlog"; asker: string; bytes: number }
+  // From a follower.
+  | { t: "connect" | "ask_backlog" }
   | { t: "send"; payload: OutgoingFrame; tag?: SendTag }
   // From any tab.
   | { t: "logout"; userId: string };
@@ -55,7 +56,10 @@ function readBusMessage(post: UnknownRecord): GatewayBusMessage | null {
     }
     case "unanswered":
       return { t, joiner: asText(post.joiner), tags: asList(post.tags).flatMap((tag) => readSendTag(tag) ?? []) };
+    case "backlog":
+      return { t, asker: asText(post.asker), bytes: asNumber(post.bytes) ?? 0 };
     case "connect":
+    case "ask_backlog":
       return { t };
     case "send":
       return isOutgoingFrame(post.payload) ? { t, payload: post.payload, tag: readSendTag(post.tag) } : null;

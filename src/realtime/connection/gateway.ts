@@ -46,6 +46,6 @@ export interface Gateway {
   /** Stops without reconnecting. */
   close(): void;
   getRole(): GatewayRole;
-  /** Bytes that this tab's socket has taken and not yet put on the network; 0 in a tab without a socket. */
+  /** Bytes that the socket has taken and not yet put on the network; an estimate in a follower tab. */
   getBufferedAmount(): number;
 }

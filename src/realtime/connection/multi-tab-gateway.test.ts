@@ -54,6 +54,24 @@ test("every tab hears writes and frames in the order of the one socket", async (
   expect(third.heard).toEqual(["other a1", "other b1", "message_delivered", "other a2"]);
 });
 
+test("a follower counts its chunks as buffered until the leader's socket has sent them", async () => {
+  const { sockets, settle, follower } = await threeTabs();
+  async function bufferedAfterAsking(bufferedAmount: number): Promise<number> {
+    Object.assign(sockets.latest(), { bufferedAmount });
+    await settle();
+    follower.gateway.getBufferedAmount();
+    await settle();
+    return follower.gateway.getBufferedAmount();
+  }
+  const sendChunk = () => follower.gateway.send({ type: "file_chunk", file_id: "f", seq: 0, data: "AAAA" });
+
+  sendChunk();
+  expect(follower.gateway.getBufferedAmount()).toBe(4);
+  sendChunk();
+  expect(follower.gateway.getBufferedAmount()).toBe(8);
+  expect([await bufferedAfterAsking(900), await bufferedAfterAsking(0)]).toEqual([900, 0]);
+});
+
 test("requests wait for the socket, but chat messages are left to their senders", async () => {
   const { sockets, settle, leader, follower, third } = await threeTabs({ connected: false });
   expect([leader.say("a1"), leader.gateway.send({ type: "group_list" })]).toEqual([false, false]);

@@ -3,6 +3,7 @@ import { isPageHidden } from "../../core/platform/tab-probes";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
 import { type GatewayBus, type GatewayBusMessage, openGatewayBus } from "./gateway-bus";
 import { deliverFrame } from "./inbound-frame";
+import { createRelayBacklog } from "./relay-backlog";
 import { createSendQueue } from "./send-queue";
 import { type SocketLeader, startSocketLeader } from "./socket-leader";
 
@@ -22,6 +23,7 @@ export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;
   /** What this tab, as a follower, could not even post. */
   private readonly unposted = createSendQueue(FOLLOWER_QUEUE_LIMIT);
+  private readonly backlog = createRelayBacklog(() => this.bus.post({ t: "ask_backlog" }));
   private leader: SocketLeader | null = null;
   private releaseLock: (() => void) | null = null;
   private reported: ConnectionStatus | null = null;
@@ -59,6 +61,7 @@ export class MultiTabGateway implements Gateway {
 
   send(frame: OutgoingFrame, tag?: SendTag): boolean {
     if (this.leader) return this.leader.write(frame, tag);
+    if (frame.type === "file_chunk") this.backlog.add(frame.data.length);
     if (this.bus.post({ t: "send", payload: frame, tag })) return true;
     this.unposted.add(frame);
     this.askForLead();
@@ -66,7 +69,7 @@ export class MultiTabGateway implements Gateway {
   }
 
   getBufferedAmount(): number {
-    return this.leader?.getBufferedAmount() ?? 0;
+    return this.leader?.getBufferedAmount() ?? this.backlog.read();
   }
 
   announceLogout(userId: string): void {
@@ -153,6 +156,12 @@ export class MultiTabGateway implements Gateway {
       case "unanswered":
         if (message.joiner === this.pageId) this.listener.onUnansweredSends(message.tags);
         break;
+      case "ask_backlog":
+        if (this.leader) this.bus.post({ t: "backlog", asker: from, bytes: this.leader.getBufferedAmount() });
+        break;
+      case "backlog":
+        if (message.asker === this.pageId) this.backlog.settle(message.bytes);
+        break;
       case "connect":
         this.greet(from);
         break;
@@ -186,6 +195,8 @@ export class MultiTabGateway implements Gateway {
 
   private reportStatus(status: ConnectionStatus): void {
     this.reported = status;
+    // A closed socket holds nothing, and a leader that has gone answers no question.
+    if (status.conn !== "connected") this.backlog.settle(0);
     this.listener.onStatus(status);
   }
 

@@ -6,7 +6,8 @@ export function createSendQueue(limit: number) {
 
   function add(frame: OutgoingFrame): void {
     // The outbox keeps an unsent chat message and sends it again; a copy here would deliver it twice.
-    if (frame.type === "send") return;
+    // A file's chunk is worth nothing on another connection.
+    if (frame.type === "send" || frame.type === "file_chunk") return;
     if (frames.push(frame) > limit) frames.shift();
   }
 

@@ -26,7 +26,8 @@ function orphanedFileIds(removed: readonly ChatMessage[], conversations: AppStat
 function withoutFiles(state: AppState, fileIds: readonly string[]): AppState {
   const transfers = state.fileTransfers.filter(({ id }) => !id || !fileIds.includes(id));
   const fileThumbs = fileIds.reduce(withoutEntry, state.fileThumbs);
-  return applyFileTransfersFromSource({ ...state, fileThumbs }, transfers);
+  const fileOffersIn = state.fileOffersIn.filter(({ id }) => !fileIds.includes(id));
+  return applyFileTransfersFromSource({ ...state, fileThumbs, fileOffersIn }, transfers);
 }
 
 function withoutEditOf(state: AppState, key: string, ids: Ids): AppState {

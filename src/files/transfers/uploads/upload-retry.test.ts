@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import type { FileTransfer } from "../../../core/model/files";
+import { fileRuntime, settle } from "../../../testing/file-runtime";
+import { PEER_ID, PEER_KEY } from "../../../testing/messages";
+
+const DM = { kind: "dm", id: PEER_ID } as const;
+
+/** An own file with the server id "f1" in the open chat, whose record then takes these fields. */
+async function sentFile(failure: Partial<FileTransfer>) {
+  const app = fileRuntime({ selected: DM, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] });
+  const { files, store, sent, receive } = app;
+  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), DM, "подпись");
+  receive("file_offer_result", { ok: true, msg_id: 7 });
+  await settle();
+  store.set({ fileTransfers: store.get().fileTransfers.map((record) => ({ ...record, status: "error", ...failure })) });
+  sent.length = 0;
+  const localId = app.record()?.localId ?? "";
+  return { ...app, retry: () => files.retryOwnFile(localId) };
+}
+
+test("two clicks on a failed upload replace its line by one new offer", async () => {
+  const { retry, sent, store } = await sentFile({ error: "upload_failed" });
+  await Promise.all([retry(), retry()]);
+  expect(sent).toMatchObject([
+    { type: "message_delete", id: 7 },
+    { type: "file_offer", name: "a.zip", size: 3, text: "подпись", to: PEER_ID },
+  ]);
+  expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: null, text: "подпись" }]);
+  expect(store.get().fileTransfers).toMatchObject([{ id: null, status: "offering" }]);
+});
+
+test.each<Partial<FileTransfer>>([
+  { error: "download_failed" },
+  { error: "rejected (200)" },
+  { error: "rate_limited", receivedBy: [PEER_ID] },
+])("a file that did arrive keeps its line and is only saved: %j", async (failure) => {
+  const { retry, sent, saved } = await sentFile(failure);
+  await retry();
+  expect([sent, saved.length]).toEqual([[], 1]);
+});
+
+test("a failed upload keeps its line while there is no connection", async () => {
+  const { retry, store, record } = await sentFile({ error: "upload_failed" });
+  store.set({ conn: "disconnected" });
+  await retry();
+  expect([record()?.status, store.get().status]).toEqual(["error", "Нет соединения"]);
+});

@@ -1,0 +1,81 @@
+import { requireOnline, requireSent } from "../../../core/guards";
+import type { AppState } from "../../../core/model/app-state";
+import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { FileTransfer } from "../../../core/model/files";
+import type { Send } from "../../../core/model/frames/gateway-message";
+import { type ChatMessage, serverMessageId } from "../../../core/model/message";
+import { blobOfObjectUrl } from "../../../core/platform/object-urls";
+import type { Store } from "../../../core/store";
+import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
+import { readOwnCacheEntry } from "../cached-copy";
+import { fileOf } from "../known-file";
+import type { FileUploadsFeature } from "./file-uploads";
+import { getUploadRefusal } from "./upload-refusals";
+
+/** A failed download of an own file, or one receiver's trouble with it: "reason (peer)". */
+const ERROR_AFTER_UPLOAD = /^(download|stream)_failed$|\)$/;
+
+interface UploadRetryOptions extends Pick<FileUploadsFeature, "sendFile"> {
+  store: Store;
+  send: Send;
+  beginDownload: (fileId: string) => Promise<void>;
+  scheduleSaveFileTransfers: () => void;
+}
+
+function neverArrived({ error, receivedBy }: FileTransfer): boolean {
+  return !receivedBy?.length && !ERROR_AFTER_UPLOAD.test(error ?? "");
+}
+
+function showsTransfer(line: ChatMessage, { id, localId }: FileTransfer): boolean {
+  const file = fileOf(line);
+  return line.kind === "out" && (file?.localId === localId || (id !== null && file?.fileId === id));
+}
+
+function withoutAttempt(state: AppState, chatKey: string, line: ChatMessage, localId: string): AppState {
+  const lines = (state.conversations[chatKey] ?? []).filter((other) => other !== line);
+  const transfers = state.fileTransfers.filter((transfer) => transfer.localId !== localId);
+  return applyFileTransfersLocal({ ...state, conversations: { ...state.conversations, [chatKey]: lines } }, transfers);
+}
+
+/**
+ * The second try of an own file in the open chat. Nobody knows how much of a broken upload the server has
+ * kept, so the file is offered anew and the line of the failed attempt is taken back, for everybody.
+ */
+export function createUploadRetry(options: UploadRetryOptions) {
+  const { store, send } = options;
+
+  const findFailed = (localId: string) =>
+    store.get().fileTransfers.find((transfer) => transfer.localId === localId && transfer.status === "error");
+
+  async function readHeldFile({ id, url, name, mime }: FileTransfer): Promise<File | null> {
+    const bytes = (url && blobOfObjectUrl(url)) || (id && (await readOwnCacheEntry(store, id))?.blob);
+    return bytes ? new File([bytes], name, { type: mime ?? "" }) : null;
+  }
+
+  function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): void {
+    const chatKey = conversationKey(target);
+    const line = store.get().conversations[chatKey]?.find((each) => showsTransfer(each, transfer));
+    if (!line || !requireOnline(store)) return;
+    const refusal = getUploadRefusal(store.get(), file, target);
+    if (refusal) {
+      store.set({ status: refusal });
+      return;
+    }
+    const id = serverMessageId(line);
+    if (id !== null && !requireSent(store, send, { type: "message_delete", id })) return;
+    store.set((state) => withoutAttempt(state, chatKey, line, transfer.localId));
+    options.scheduleSaveFileTransfers();
+    options.sendFile(file, target, line.text);
+  }
+
+  return async function retryOwnFile(localId: string): Promise<void> {
+    const { selected } = store.get();
+    const transfer = findFailed(localId);
+    if (!transfer || !selected) return;
+    const file = neverArrived(transfer) ? await readHeldFile(transfer) : null;
+    // A second click may have overtaken the read.
+    if (!findFailed(localId)) return;
+    if (file) sendAgain(transfer, file, selected);
+    else if (transfer.id) await options.beginDownload(transfer.id);
+  };
+}
