@@ -82,7 +82,13 @@ test("a finger swipes through an album, pinches and pans", async ({ anna, boris,
   await expect(counter(page)).toHaveText("Фото 2 из 3");
 });
 
-test("video, audio and PDF are shown, and closing silences a player", async ({ anna, boris, seed, openAs, page: blank }) => {
+test("video, audio and PDF are shown, and closing silences a player", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+  page: blank,
+}) => {
   await seed.file(boris, anna, { name: "clip.webm", mime: "video/webm", bytes: await recordClip(blank) });
   // Sound normally plays in the chat; it reaches the viewer when its name passes for a document.
   await seed.file(boris, anna, { name: "tone.pdf", mime: "audio/wav", bytes: silentWav() });

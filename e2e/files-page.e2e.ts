@@ -6,22 +6,20 @@ import { fileRow } from "./support/files";
 import { test } from "./support/fixture";
 import { reloadAs } from "./support/sign-in";
 import { naturalWidth, openFilesPage, openInViewer } from "./support/viewer";
-import { setTabHidden } from "./support/visibility";
 
-test("a file is sent from the page, and the other side accepts and saves it", async ({ anna, boris, openAs }) => {
+test("a file is sent from the page, and the other side saves it", async ({ anna, boris, openAs }) => {
   const [sender, receiver] = [await openAs(anna), await openAs(boris)];
   await openFilesPage(sender);
   await openFilesPage(receiver);
-  // A tab that is being looked at accepts by itself.
-  await setTabHidden(receiver, true);
-  const buffer = Buffer.alloc(4 * 1024 * 1024, 7);
-  await sender.locator(".page-files input[type=file]").setInputFiles({ name: "a.zip", mimeType: "application/zip", buffer });
-  await expect(sender.locator(".files-pick")).toHaveText("a.zip · 4.0 MB");
+  const buffer = Buffer.alloc(2 * 1024 * 1024, 7);
+  await sender
+    .locator(".page-files input[type=file]")
+    .setInputFiles({ name: "a.zip", mimeType: "application/zip", buffer });
+  await expect(sender.locator(".files-pick")).toHaveText("a.zip · 2.0 MB");
   await sender.getByLabel("Адресат").selectOption(`dm:${boris.id}`);
   await sender.locator(".page-files").getByRole("button", { name: "Отправить" }).click();
   await sender.getByRole("dialog").getByRole("button", { name: "Отправить" }).click();
 
-  await fileRow(receiver, "a.zip").getByRole("button", { name: "Принять" }).click();
   await expect(fileRow(receiver, "a.zip")).toContainText("Готово");
   await expect(receiver.locator(".files-group-title")).toHaveText("Получено · 1 файл");
   const saving = receiver.waitForEvent("download");

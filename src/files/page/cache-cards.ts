@@ -70,7 +70,7 @@ export function createFileCacheCard(getUserId: GetUserId, onContentChanged: () =
     void cleanUp({}, true);
   }
 
-  function refresh(): void {
+  function refreshFileCacheInfo(): void {
     const userId = getUserId();
     for (const control of [limit.select, cleaning.select, clear]) setDisabled(control, !userId);
     if (!userId) {
@@ -93,7 +93,7 @@ export function createFileCacheCard(getUserId: GetUserId, onContentChanged: () =
     part("file-cache-hint", FILE_CACHE_HINT),
     part("file-cache-actions", clear),
   );
-  return { element, refresh };
+  return { element, refresh: refreshFileCacheInfo };
 }
 
 export function createHistoryCacheCard(getUserId: GetUserId) {
@@ -102,11 +102,11 @@ export function createHistoryCacheCard(getUserId: GetUserId) {
   const limit = createSetting("history-cache-limit", "Лимит на чат", choices, (keepLatestPerConvo) => {
     const userId = getUserId();
     if (userId) saveHistoryCachePrefs(userId, { keepLatestPerConvo, userSetKeepLatestPerConvo: true });
-    refresh();
+    refreshHistoryCacheInfo();
   });
   const clear = buildButton("btn btn-danger", "Очистить кэш истории", () => {
     shownFor = null;
-    void clearHistoryCacheForUser(getUserId()).then(refresh);
+    void clearHistoryCacheForUser(getUserId()).then(refreshHistoryCacheInfo);
   });
   /** Whose figures stand on the line. They stay during a recount, which would otherwise make it flicker. */
   let shownFor: string | null = null;
@@ -124,10 +124,10 @@ export function createHistoryCacheCard(getUserId: GetUserId) {
       showInfo(info, `Сообщений: ${messages} · чатов: ${convos} · лимит: ${keep}/чат`, isNearLimit);
       shownFor = userId;
     }
-    if (run.again) refresh();
+    if (run.again) refreshHistoryCacheInfo();
   }
 
-  function refresh(): void {
+  function refreshHistoryCacheInfo(): void {
     const userId = getUserId();
     for (const control of [limit.select, clear]) setDisabled(control, !userId);
     if (!userId) {
@@ -147,5 +147,5 @@ export function createHistoryCacheCard(getUserId: GetUserId) {
     part("file-cache-hint", HISTORY_HINT),
     part("file-cache-actions", clear),
   );
-  return { element, refresh };
+  return { element, refresh: refreshHistoryCacheInfo };
 }

@@ -10,11 +10,11 @@ import { createFilesPage } from "./files-page";
 function showPage(overrides: Partial<AppState>) {
   vi.useFakeTimers();
   const ignore = vi.fn();
-  const onFileSend = vi.fn();
+  const [onFileSend, onFileOfferAccept, onFileOfferReject] = [vi.fn(), vi.fn(), vi.fn()];
   const { root, update } = createFilesPage({
     onFileSend,
-    onFileOfferAccept: ignore,
-    onFileOfferReject: ignore,
+    onFileOfferAccept,
+    onFileOfferReject,
     onClearCompleted: ignore,
     onAutoDownloadPrefsSave: ignore,
     onOpenUser: ignore,
@@ -22,7 +22,8 @@ function showPage(overrides: Partial<AppState>) {
   const state = signedInState(overrides);
   update(state);
   const texts = (selector: string) => [...root.querySelectorAll(selector)].map((element) => element.textContent);
-  return { root, texts, onFileSend, change: (changes: Partial<AppState>) => update({ ...state, ...changes }) };
+  const change = (changes: Partial<AppState>) => update({ ...state, ...changes });
+  return { root, texts, change, onFileSend, onFileOfferAccept, onFileOfferReject };
 }
 
 test("transfers are grouped by direction, peer and time", () => {
@@ -31,6 +32,15 @@ test("transfers are grouped by direction, peer and time", () => {
   const received = fileTransfer({ localId: "ft-100000-0", direction: "in" });
   const { texts } = showPage({ fileTransfers: [...fileTransfers, received] });
   expect(texts(".files-group-title")).toEqual(["Отправлено · 3 файла", "Отправлено · 1 файл", "Получено · 1 файл"]);
+});
+
+test("each offer is answered by its own buttons", () => {
+  const offer = (id: string, room: string | null) => ({ id, from: "7", name: `${id}.zip`, size: 1536, room });
+  const page = showPage({ fileOffersIn: [offer("f1", null), offer("f2", "r1")] });
+  expect(page.texts(".file-row-offer:last-child .file-meta")).toEqual(["От: 7", "Комната: r1", "Размер: 1.5 KB"]);
+  page.root.querySelector<HTMLElement>(".file-row-offer:first-child .file-action-accept")?.click();
+  page.root.querySelector<HTMLElement>(".file-row-offer:last-child .file-action-reject")?.click();
+  expect([page.onFileOfferAccept.mock.calls, page.onFileOfferReject.mock.calls]).toEqual([[["f1"]], [["f2"]]]);
 });
 
 test("progress is written into the row that is already there", () => {
@@ -43,7 +53,10 @@ test("progress is written into the row that is already there", () => {
 });
 
 test("a chosen target that disappears gives way to the open chat", () => {
-  const [kept, left] = [{ id: "g1", name: "Один" }, { id: "g2", name: "Два" }];
+  const [kept, left] = [
+    { id: "g1", name: "Один" },
+    { id: "g2", name: "Два" },
+  ];
   const { root, change, onFileSend } = showPage({ groups: [kept, left], selected: { kind: "group", id: "g1" } });
   const select = root.querySelector("select");
   const send = () => root.querySelector<HTMLElement>(".files-send button")?.click();

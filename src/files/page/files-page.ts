@@ -72,7 +72,7 @@ export function createFilesPage(options: FilesPageOptions): PageHandle {
     transfers.draw(state);
   }
 
-  function update(state: AppState): void {
+  function updateFilesPage(state: AppState): void {
     const { fileTransfers, fileOffersIn, profiles, groups, boards, selfId } = state;
     const before = shown?.fileTransfers ?? [];
     shown = state;
@@ -86,5 +86,5 @@ export function createFilesPage(options: FilesPageOptions): PageHandle {
     else if (!isProgress) storageRefresh.scheduleOnce();
   }
 
-  return { root, update, focus: () => focusElement(sendCard.input) };
+  return { root, update: updateFilesPage, focus: () => focusElement(sendCard.input) };
 }

@@ -17,7 +17,11 @@ const THUMB = { url: "blob:thumb", mime: null, ts: 0, w: null, h: null, mediaW: 
 const inMemory = (...ids: number[]) => ids.map((id) => fileTransfer({ id: `f${id}`, url: `blob:${id}` }));
 
 function setUp(lines: ChatMessage[], state: Partial<AppState> = {}) {
-  const store = signedInStore({ conversations: { [PEER_KEY]: lines }, selected: { kind: "dm", id: PEER_ID }, ...state });
+  const store = signedInStore({
+    conversations: { [PEER_KEY]: lines },
+    selected: { kind: "dm", id: PEER_ID },
+    ...state,
+  });
   const edge = {
     closeModal: () => store.set({ modal: null }),
     ensureIndexVisible: vi.fn(),
@@ -39,7 +43,13 @@ test.each([
   ["a text is left to the caller", {}, {}, false, null],
   ["a PDF is downloaded", file(1, "a.pdf"), {}, true, "Скачивание: a.pdf"],
   ["nothing is asked offline", file(1), { conn: "disconnected" }, true, "Нет соединения"],
-  ["a file without an id must wait", { attachment: { kind: "file", name: "a.jpg", size: 1 } }, {}, true, "Файл пока недоступен"],
+  [
+    "a file without an id must wait",
+    { attachment: { kind: "file", name: "a.jpg", size: 1 } },
+    {},
+    true,
+    "Файл пока недоступен",
+  ],
 ] as const)("%s", async (_, line, state, handled, status) => {
   const { store, open } = setUp([incoming(1, line)], { ...state, status: "" });
   expect(await open(0)).toBe(handled);
@@ -49,7 +59,9 @@ test.each([
 test("a thumbnail is shown while the picture and its neighbouring pictures are fetched, but never shared", async () => {
   const share = vi.fn();
   fakeDevice({ share, canShare: () => true });
-  const app = setUp([incoming(1, file(1)), incoming(2, file(2)), incoming(3, file(3, "3.mp4"))], { fileThumbs: { f2: THUMB } });
+  const app = setUp([incoming(1, file(1)), incoming(2, file(2)), incoming(3, file(3, "3.mp4"))], {
+    fileThumbs: { f2: THUMB },
+  });
   await app.open(1);
   expect(app.store.get().modal).toMatchObject({ url: "blob:thumb", standIn: true, prevIdx: 0, nextIdx: 2 });
   expect(app.enqueueFileGet.mock.calls).toEqual([
