@@ -53,10 +53,8 @@ test("progress is written into the row that is already there", () => {
 });
 
 test("a chosen target that disappears gives way to the open chat", () => {
-  const [kept, left] = [
-    { id: "g1", name: "Один" },
-    { id: "g2", name: "Два" },
-  ];
+  const group = (id: string) => ({ id, name: id, owner_id: SELF_ID, handle: null, description: null, rules: null });
+  const [kept, left] = [group("g1"), group("g2")];
   const { root, change, onFileSend } = showPage({ groups: [kept, left], selected: { kind: "group", id: "g1" } });
   const select = root.querySelector("select");
   const send = () => root.querySelector<HTMLElement>(".files-send button")?.click();
