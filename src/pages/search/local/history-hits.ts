@@ -28,11 +28,13 @@ function fileNameOf({ attachment }: ChatMessage): string {
 }
 
 function wordsTest(tokenSets: readonly string[][]): MessageTest {
-  const patternSets = tokenSets.map((tokens) => tokens.map(tokenPattern));
+  const patternSets = tokenSets.map((tokens) => tokens.map((token) => tokenPattern(token)));
+  // One pass rules out most messages in both keyboard layouts at once.
+  const anyFirstWord = tokenPattern(...tokenSets.flatMap((tokens) => tokens.slice(0, 1)));
   return (message) => {
     const fileName = fileNameOf(message);
     const text = fileName ? `${message.text} ${fileName}` : message.text;
-    return patternSets.some((patterns) => patterns.every((pattern) => pattern.test(text)));
+    return anyFirstWord.test(text) && patternSets.some((patterns) => patterns.every((pattern) => pattern.test(text)));
   };
 }
 

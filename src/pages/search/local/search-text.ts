@@ -24,11 +24,11 @@ export function containsAllTokens(haystack: string, tokens: readonly string[]): 
 }
 
 /**
- * Finds a token in a text that was never normalised, which spares a keystroke the copying of every
+ * Finds any of the tokens in a text that was never normalised, which spares a keystroke the copying of every
  * loaded message. A token has neither blanks nor punctuation, so the answer is the same and nothing needs escaping.
  */
-export function tokenPattern(token: string): RegExp {
-  return new RegExp(token.replaceAll("е", "[её]"), "i");
+export function tokenPattern(...tokens: string[]): RegExp {
+  return new RegExp(tokens.join("|").replaceAll("е", "[её]"), "i");
 }
 
 /** Both sides are normalised. */
