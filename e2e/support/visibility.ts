@@ -10,3 +10,11 @@ export async function setTabHidden(page: Page, hidden: boolean): Promise<void> {
     document.dispatchEvent(new Event("visibilitychange"));
   }, hidden);
 }
+
+/** A headless browser gives every tab the focus at once, so the page is told of the change as the browser would tell it. */
+export async function setTabFocused(page: Page, focused: boolean): Promise<void> {
+  await page.evaluate((hasFocus) => {
+    document.hasFocus = () => hasFocus;
+    window.dispatchEvent(new Event(hasFocus ? "focus" : "blur"));
+  }, focused);
+}

@@ -74,12 +74,14 @@ export function addMessage(db: Database, chat: Chat, fields: NewMessage): Messag
   return message;
 }
 
-export function removeMessage(db: Database, message: Message): void {
-  const { chat } = message;
-  chat.messages = chat.messages.filter((other) => other !== message);
-  chat.deletedIds.push(message.id);
-  db.messages.delete(message.id);
-  message.file?.chats.delete(chat);
+/** Their ids are kept, so that a device which was away can drop them from its cache. */
+export function removeMessages(db: Database, chat: Chat, messages: Message[]): void {
+  for (const { id, file } of messages) {
+    chat.deletedIds.push(id);
+    db.messages.delete(id);
+    file?.chats.delete(chat);
+  }
+  chat.messages = chat.messages.filter(({ id }) => db.messages.has(id));
 }
 
 /** The messages that the user has not cleared from their side of the chat. */

@@ -1,9 +1,9 @@
 import { asFlag, asPositiveInteger } from "../../../src/core/readers";
-import { readMark, visibleMessages } from "../data/chats";
+import { readMark, removeMessages, visibleMessages } from "../data/chats";
 import type { Message } from "../data/records";
 import { readableChat } from "../socket/delivery";
 import { tell } from "../socket/hub";
-import type { Handlers, Request, Untrusted } from "../socket/request";
+import type { Handlers, Untrusted } from "../socket/request";
 import { historyRow } from "../socket/views";
 
 const DEFAULT_PAGE_ROWS = 200;
@@ -17,14 +17,6 @@ function selectPage(messages: Message[], frame: Untrusted<"history">) {
   const beforeId = asPositiveInteger(frame.before_id) ?? 0;
   const older = beforeId > 0 ? messages.filter(({ id }) => id < beforeId) : messages;
   return { before_id: beforeId, has_more: older.length > limit, rows: older.slice(-limit) };
-}
-
-/** Clearing hides the messages from this user alone. */
-function clear(type: string, address: { peer: unknown } | { room: unknown }, { hub, db, user, reply }: Request) {
-  const chat = readableChat(db, user, address);
-  if (!chat) return reply({ type, ok: false, ...address });
-  chat.clearedUpTo.set(user.id, db.lastMessageId);
-  tell(hub, user.id, { type, ok: true, ...address });
 }
 
 export const historyHandlers = {
@@ -42,6 +34,19 @@ export const historyHandlers = {
     });
   },
 
-  chat_clear: ({ peer }, request) => clear("chat_cleared", { peer }, request),
-  room_clear: ({ room }, request) => clear("room_cleared", { room }, request),
+  // A direct chat is cleared for this user alone.
+  chat_clear({ peer }, { hub, db, user, reply }) {
+    const chat = readableChat(db, user, { peer });
+    if (!chat) return reply({ type: "chat_cleared", ok: false, peer });
+    chat.clearedUpTo.set(user.id, db.lastMessageId);
+    tell(hub, user.id, { type: "chat_cleared", ok: true, peer });
+  },
+
+  // A room is cleared for everyone, and only by its owner.
+  room_clear({ room }, { hub, db, user, reply }) {
+    const chat = readableChat(db, user, { room });
+    if (chat?.room?.ownerId !== user.id) return reply({ type: "room_cleared", ok: false, room });
+    removeMessages(db, chat, chat.messages);
+    tell(hub, chat.members, { type: "room_cleared", ok: true, room });
+  },
 } satisfies Partial<Handlers>;

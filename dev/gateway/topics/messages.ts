@@ -1,5 +1,5 @@
 import { asPositiveInteger, asRawText, asRecord, asText, isRecord } from "../../../src/core/readers";
-import { addMessage, markRead, peerOf, removeMessage } from "../data/chats";
+import { addMessage, markRead, peerOf, removeMessages } from "../data/chats";
 import { mayDownload } from "../data/file-shelf";
 import type { Chat, Message } from "../data/records";
 import { deliver, readableChat, tellUnread, writableChat } from "../socket/delivery";
@@ -69,7 +69,7 @@ export const messageHandlers = {
       return reply({ type: "message_deleted", ok: false, reason: "forbidden_or_not_found" });
     }
     const { chat, from } = message;
-    removeMessage(db, message);
+    removeMessages(db, chat, [message]);
     tell(hub, chat.members, { type: "message_deleted", ok: true, ...addressView(message) });
     tellUnread(hub, chat, peerOf(chat, from));
   },

@@ -49,9 +49,7 @@ function buildGateway({ store, send, features }: AppContext) {
 
   function onDisconnected(): void {
     features.authFeature.resetAutoAuthAttempt();
-
     features.historyFeature.onDisconnect();
-
     features.outboxFeature.onDisconnect();
   }
 
@@ -67,22 +65,17 @@ function buildGateway({ store, send, features }: AppContext) {
       handleServerMessage(frame, store, services);
       if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
     },
-
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
-
     handleHistoryResultMessage(frame) {
       features.historyFeature.handleHistoryResultMessage(frame);
       features.fileRuntime.prefetchHistoryMedia(frame);
     },
     clearPendingHistoryRequests: features.historyFeature.clearPendingRequests,
-
     handleCallsMessage: features.callsFeature.handleMessage,
-
     handleFileMessage(frame) {
       if (frame.type === "file_offer_result") features.outboxFeature.onFileOfferResult(frame);
       return features.fileRuntime.handleFileMessage(frame);
     },
-
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
     sendTracker: features.outboxFeature,
   }).gateway;
@@ -94,22 +87,22 @@ function buildLogout({ store, send, features }: AppContext) {
     send,
     announceLogout: features.gateway.announceLogout,
     reconnectGateway: features.gateway.connect,
-    saves: { flushAll: features.savers.flushAll },
+    saves: {
+      // The last keystrokes may not have reached the draft yet.
+      commitInputUpdate: features.composerInput.commitInputUpdate,
+      flushAll: features.savers.flushAll,
+    },
     resets: {
       clearToast: features.toastFeature.clearToast,
       resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
-
       onOutboxLogout: features.outboxFeature.onLogout,
       onHistoryLogout: features.historyFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
-
       onPwaPushLogout: features.pwaFeatures.onLogout,
-
       resetFiles: features.fileRuntime.reset,
     },
     lateResets: {
       resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,
-
       resetInput: () => features.composerInput.setComposerText(""),
     },
   });

@@ -4,14 +4,26 @@ import type { OpenConfirmModal } from "./modal-openers";
 type Confirmation = Parameters<OpenConfirmModal>[0];
 
 const TEXTS = {
-  group: { fromRoom: "из чата", leave: "Покинуть чат", disband: "Удалить чат" },
-  board: { fromRoom: "из доски", leave: "Покинуть доску", disband: "Удалить доску" },
+  group: {
+    removal: (memberId: string) => `Удалить ${memberId} из чата?`,
+    leaveTitle: "Покинуть чат?",
+    leave: (name: string) => `Покинуть чат «${name}»?`,
+    disbandTitle: "Удалить чат?",
+    disband: (name: string) => `Удалить чат «${name}» для всех?`,
+  },
+  board: {
+    removal: (memberId: string) => `Удалить ${memberId} из доски?`,
+    leaveTitle: "Покинуть доску?",
+    leave: (name: string) => `Покинуть доску «${name}»?`,
+    disbandTitle: "Удалить доску?",
+    disband: (name: string) => `Удалить доску «${name}» для всех?`,
+  },
 };
 
 export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: string): Confirmation {
   return {
     title: "Удалить участника?",
-    message: `Удалить ${memberId} ${TEXTS[kind].fromRoom}?`,
+    message: TEXTS[kind].removal(memberId),
     confirmLabel: "Удалить",
     danger: true,
     action:
@@ -23,8 +35,8 @@ export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: s
 
 export function confirmLeave(kind: RoomKind, roomId: string, name: string): Confirmation {
   return {
-    title: `${TEXTS[kind].leave}?`,
-    message: `${TEXTS[kind].leave} «${name}»?`,
+    title: TEXTS[kind].leaveTitle,
+    message: TEXTS[kind].leave(name),
     confirmLabel: "Выйти",
     danger: true,
     action: kind === "group" ? { kind: "group_leave", groupId: roomId } : { kind: "board_leave", boardId: roomId },
@@ -33,8 +45,8 @@ export function confirmLeave(kind: RoomKind, roomId: string, name: string): Conf
 
 export function confirmDisband(kind: RoomKind, roomId: string, name: string): Confirmation {
   return {
-    title: `${TEXTS[kind].disband}?`,
-    message: `${TEXTS[kind].disband} «${name}» для всех?`,
+    title: TEXTS[kind].disbandTitle,
+    message: TEXTS[kind].disband(name),
     confirmLabel: "Удалить",
     danger: true,
     action: kind === "group" ? { kind: "group_disband", groupId: roomId } : { kind: "board_disband", boardId: roomId },

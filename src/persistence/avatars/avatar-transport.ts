@@ -2,7 +2,7 @@ const AVATAR_TRANSPORT_MAX_BYTES = 45 * 1024;
 const TRANSPORT_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const IMAGE_DATA_URL = /^data:(image\/[a-z0-9.+-]+);base64,([a-z0-9+/=\s]+)$/i;
 
-export function estimateBase64Bytes(base64: string): number {
+function estimateBase64Bytes(base64: string): number {
   const compact = base64.replace(/\s/g, "");
   const padding = compact.endsWith("==") ? 2 : Number(compact.endsWith("="));
   return Math.max(0, Math.floor((compact.length * 3) / 4) - padding);

@@ -16,6 +16,8 @@ type RequestIdentity =
   | Pick<GroupInvite | GroupJoinRequest, "kind" | "groupId" | "from">
   | Pick<BoardInvite, "kind" | "boardId" | "from">;
 
+type ActionMessage = ChatMessage & { kind: "sys"; localId: string };
+
 function otherUserOf(request: RequestIdentity): string {
   return "peer" in request ? request.peer : request.from;
 }
@@ -25,7 +27,7 @@ export function actionLocalId(request: RequestIdentity): string {
   return `action:${request.kind}:${"groupId" in request ? request.groupId : request.boardId}:${request.from}`;
 }
 
-function buildActionMessage(payload: ContactRequest | RoomRequest, text: string): ChatMessage {
+function buildActionMessage(payload: ContactRequest | RoomRequest, text: string): ActionMessage {
   return {
     kind: "sys",
     from: otherUserOf(payload),
@@ -38,7 +40,7 @@ function buildActionMessage(payload: ContactRequest | RoomRequest, text: string)
 }
 
 /** A settled line keeps its local id, so it gives way to the same user's next request. */
-function appendMessageOnceByLocalId(state: AppState, chatKey: string, message: ChatMessage): AppState {
+function appendMessageOnceByLocalId(state: AppState, chatKey: string, message: ActionMessage): AppState {
   const lines = state.conversations[chatKey] ?? [];
   const earlier = lines.find((line) => line.localId === message.localId);
   if (earlier?.attachment) return state;
@@ -47,7 +49,7 @@ function appendMessageOnceByLocalId(state: AppState, chatKey: string, message: C
 }
 
 /** Gives back the very same state when the conversation has no such line. */
-export function updateMessageByLocalId(
+function updateMessageByLocalId(
   state: AppState,
   chatKey: string,
   localId: string,

@@ -25,7 +25,7 @@ function readChatKeys(value: unknown): string[] {
   return readKeyList(value).filter(isConversationKey).slice(0, MAX_CHATS_PER_FOLDER);
 }
 
-export function normalizeChatFolder(value: unknown): ChatFolder | null {
+function normalizeChatFolder(value: unknown): ChatFolder | null {
   const record = asRecord(value);
   const id = asText(record.id).toLowerCase();
   if (!FOLDER_ID.test(id) || BUILT_IN_FOLDER_IDS.includes(id)) return null;

@@ -69,7 +69,7 @@ export function pinnedIdsSignature(ids: readonly number[]): string {
   return readPinnedIds(ids).join(",");
 }
 
-export function normalizePinnedBarHidden(value: unknown): ByChat<string> {
+function normalizePinnedBarHidden(value: unknown): ByChat<string> {
   return readChatMap(value, (signature) => asText(signature).slice(0, MAX_SIGNATURE_LENGTH) || null, MAX_HIDDEN_BARS);
 }
 

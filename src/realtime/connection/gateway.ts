@@ -10,7 +10,7 @@ export interface ConnectionStatus {
 }
 
 /** A chat message that has really been written to the socket. */
-export interface WrittenSend extends SendTag {
+interface WrittenSend extends SendTag {
   /** False when it belongs to another tab. */
   own: boolean;
 }

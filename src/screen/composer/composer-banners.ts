@@ -34,11 +34,11 @@ export function createComposerBanners(inputWrap: HTMLElement) {
     setHidden(helperBar, !draft);
     helperBar.classList.toggle("composer-helper-forward", forward !== null);
     helperMenu.classList.toggle("is-menu-open", isMenuOpenFor(state, "composer_helper"));
-    if (!draft) return;
+    // A hidden bar is emptied too: its quotation would otherwise outlast a logout.
     const title = forward ? "Переслано" : "Ответ";
-    const peer = getComposerPeerLabel(state, draft.from ?? "");
+    const peer = draft && getComposerPeerLabel(state, draft.from ?? "");
     setText(helperIcon, forward ? "↪" : "↩");
     setText(helperTitle, peer ? `${title}: ${peer}` : title);
-    setText(helperText, draft.preview);
+    setText(helperText, draft?.preview ?? "");
   };
 }

@@ -43,9 +43,12 @@ type ProfileFrame =
   | { type: "avatar_set"; mime: string; data: string }
   | { type: "avatar_clear" };
 
+/** A failure that support should see. It gets no answer. */
+type ClientIncident = { type: "client_incident"; incident_kind: string; detail: IncidentDetail };
+
 type DeviceFrame =
   | ({ type: "client_info"; client: "web"; version: string } & ClientMeta)
-  | { type: "client_incident"; incident_kind: string; detail: IncidentDetail }
+  | ClientIncident
   | {
       type: "pwa_push_subscribe";
       subscription: PushSubscriptionJSON;

@@ -1,7 +1,10 @@
 import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
+import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import { withoutRoomInvites } from "../../../core/model/rooms";
 import type { Store } from "../../../core/store";
+import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
 
 export interface RequestServices {
   store: Store;
@@ -19,6 +22,17 @@ export function describeInviteAnswer(roomId: string, accept: boolean) {
   return accept
     ? { line: `Приглашение принято: ${roomId}`, status: `Принято приглашение: ${roomId}` }
     : { line: `Приглашение отклонено: ${roomId}`, status: `Отклонено приглашение: ${roomId}` };
+}
+
+/** One answer serves all who invited the user to this room, so every one of their lines loses its buttons. */
+export function settleRoomInvites(state: AppState, kind: RoomKind, roomId: string, text: string): AppState {
+  const invites =
+    kind === "group"
+      ? state.pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
+      : state.pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
+  let next = withoutRoomInvites(state, kind, roomId);
+  for (const invite of invites) next = rewriteActionMessage(next, invite, text);
+  return next;
 }
 
 /** An answer is final as soon as it has left; one that could not leave keeps its buttons. */

@@ -1,6 +1,11 @@
-import { withoutRoomInvites } from "../../../core/model/rooms";
 import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
-import { describeInviteAnswer, describeRequestAnswer, type RequestServices, sendAnswer } from "./answers";
+import {
+  describeInviteAnswer,
+  describeRequestAnswer,
+  type RequestServices,
+  sendAnswer,
+  settleRoomInvites,
+} from "./answers";
 
 /** Answers requests to join the user's groups, and invitations to boards. */
 export function createRoomInviteResponsesFeature(services: RequestServices) {
@@ -18,12 +23,7 @@ export function createRoomInviteResponsesFeature(services: RequestServices) {
     const texts = describeInviteAnswer(boardId, accept);
     const status = accept ? `Вступление в доску: ${boardId}` : texts.status;
     sendAnswer(services, { type: "board_invite_response", board_id: boardId, accept }, status, (state) =>
-      state.pendingBoardInvites
-        .filter((invite) => invite.boardId === boardId)
-        .reduce(
-          (next, invite) => rewriteActionMessage(next, invite, texts.line),
-          withoutRoomInvites(state, "board", boardId),
-        ),
+      settleRoomInvites(state, "board", boardId, texts.line),
     );
   }
 

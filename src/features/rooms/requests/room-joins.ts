@@ -1,8 +1,7 @@
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
-import { findRoom, withoutRoomInvites } from "../../../core/model/rooms";
-import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
-import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest } from "./answers";
+import { findRoom } from "../../../core/model/rooms";
+import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, settleRoomInvites } from "./answers";
 
 /** Asks to join a group, joins a board, and answers invitations into groups. */
 export function createGroupBoardJoinFeature(services: RequestServices) {
@@ -14,12 +13,7 @@ export function createGroupBoardJoinFeature(services: RequestServices) {
   function answerInvite(groupId: string, accept: boolean): void {
     const { line, status } = describeInviteAnswer(groupId, accept);
     sendAnswer(services, { type: "group_invite_response", group_id: groupId, accept }, status, (state) =>
-      state.pendingGroupInvites
-        .filter((invite) => invite.groupId === groupId)
-        .reduce(
-          (next, invite) => rewriteActionMessage(next, invite, line),
-          withoutRoomInvites(state, "group", groupId),
-        ),
+      settleRoomInvites(state, "group", groupId, line),
     );
   }
 

@@ -12,6 +12,11 @@ const TEXTS = {
   board: { noName: "Введите название доски", progress: "Создание доски…" },
 };
 
+const FIELD_IDS = {
+  group: { name: "group-name", description: "group-description", rules: "group-rules" },
+  board: { name: "board-name", description: "board-description", rules: "board-rules" },
+};
+
 interface RoomCreateOptions {
   store: Store;
   send: Send;
@@ -23,10 +28,11 @@ type CreateForm = ReturnType<typeof readCreateForm>;
 const messageField = (kind: RoomKind) => `${kind}CreateMessage` as const;
 
 function readCreateForm(kind: RoomKind) {
+  const ids = FIELD_IDS[kind];
   return {
-    name: fieldValue(`${kind}-name`).trim(),
-    description: normalizeLineBreaks(fieldValue(`${kind}-description`)),
-    rules: normalizeLineBreaks(fieldValue(`${kind}-rules`)),
+    name: fieldValue(ids.name).trim(),
+    description: normalizeLineBreaks(fieldValue(ids.description)),
+    rules: normalizeLineBreaks(fieldValue(ids.rules)),
     typedHandle: kind === "board" ? fieldValue("board-handle") : "",
   };
 }

@@ -9,20 +9,20 @@ import { isServiceWorkerUsable } from "../../../core/platform/updates/service-wo
 import { asText } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
-export const updateHandlers = {
-  update_required(frame, context) {
-    const latest = asText(frame.latest);
-    if (!latest) return;
-    // No shell has a usable service worker, so the Android app always gets the dialog.
-    if (isServiceWorkerUsable()) {
-      updateThroughWorker(latest, context);
-      return;
-    }
-    const notice = isAndroidShell() ? androidNotice(frame, latest) : reloadNotice(latest);
-    if (notice.updateLatest === context.state.updateDismissedLatest) return;
-    context.patch((state) => withUpdateDialog({ ...state, ...notice }));
-  },
-} satisfies FrameHandlers;
+export const updateHandlers = { update_required: handleUpdateRequired } satisfies FrameHandlers;
+
+function handleUpdateRequired(frame: GatewayMessage, context: FrameContext): void {
+  const latest = asText(frame.latest);
+  if (!latest) return;
+  // No shell has a usable service worker, so the Android app always gets the dialog.
+  if (isServiceWorkerUsable()) {
+    updateThroughWorker(latest, context);
+    return;
+  }
+  const notice = isAndroidShell() ? androidNotice(frame, latest) : reloadNotice(latest);
+  if (notice.updateLatest === context.state.updateDismissedLatest) return;
+  context.patch((state) => withUpdateDialog({ ...state, ...notice }));
+}
 
 function androidNotice(frame: GatewayMessage, latest: string) {
   const versionName = asText(frame.latest_android_version_name);
