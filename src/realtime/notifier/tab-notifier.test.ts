@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { stubTabSharing } from "../../testing/fake-tabs";
+import { setPageHidden, stubTabSharing } from "../../testing/fake-tabs";
 import { loadNotifiedMarks } from "./notified-marks";
 import { startTabNotifier } from "./tab-notifier";
 
@@ -42,6 +42,20 @@ test("an event is used up for every tab, and across a reload, for two minutes", 
   expect([second.shouldShowToast("k"), startTabNotifier("c").shouldShowToast("k")]).toEqual([false, false]);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(second.shouldShowToast("k")).toBe(true);
+});
+
+test.each([
+  ["keeps the lead while it is visible", false, true],
+  ["gives way once it is hidden", true, false],
+])("a leader that a visible tab asks for the lead %s", async (_, hidden, leads) => {
+  const { settle } = stubTabSharing();
+  const leader = startTabNotifier("a");
+  await settle();
+  setPageHidden(hidden);
+  const payload = { instance_id: "b", visible: true, ts: Date.now() };
+  new BroadcastChannel("tolvira_notify_bus_v1").postMessage({ type: "want_leader", payload });
+  await settle();
+  expect(leader.getSnapshot().leader).toBe(leads);
 });
 
 test("without locks the leader keeps its lease alive", async () => {
