@@ -2,6 +2,7 @@ import type { DeviceCaps } from "../core/platform/device/device-caps";
 import { MIB } from "../core/units";
 import { deviceClassOf } from "./transfers/retry-policy";
 
+/** `previewAutoOverscan` is the margin around the visible chat, in pixels. */
 const LIMITS = {
   slow: {
     fileUploadMaxConcurrency: 1,
@@ -9,7 +10,7 @@ const LIMITS = {
     httpPrefetchJobs: 0,
     previewAutoMaxBytes: 12 * MIB,
     previewAutoRestoreMaxBytes: 18 * MIB,
-    previewAutoOverscanPx: 90,
+    previewAutoOverscan: 90,
     cacheRestoreIntervalMs: 20_000,
     fileThumbMaxEntries: 120,
     posterMaxBytes: 40 * MIB,
@@ -21,7 +22,7 @@ const LIMITS = {
     httpPrefetchJobs: 1,
     previewAutoMaxBytes: 20 * MIB,
     previewAutoRestoreMaxBytes: 28 * MIB,
-    previewAutoOverscanPx: 120,
+    previewAutoOverscan: 120,
     cacheRestoreIntervalMs: 12_000,
     fileThumbMaxEntries: 160,
     posterMaxBytes: 40 * MIB,
@@ -33,7 +34,7 @@ const LIMITS = {
     httpPrefetchJobs: 1,
     previewAutoMaxBytes: 32 * MIB,
     previewAutoRestoreMaxBytes: 40 * MIB,
-    previewAutoOverscanPx: 160,
+    previewAutoOverscan: 160,
     cacheRestoreIntervalMs: 8000,
     fileThumbMaxEntries: 260,
     posterMaxBytes: 200 * MIB,

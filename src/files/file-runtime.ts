@@ -47,10 +47,11 @@ export function createFileRuntime(options: FileRuntimeOptions) {
   const limits = fileLimitsFor(deviceCaps);
   let transfersBegun = 0;
 
+  const fileTransferStateFeature = createFileTransferStateFeature(options);
   const shared = {
     ...options,
     ...createFileHttpSwitch(),
-    ...createFileTransferStateFeature(options),
+    ...fileTransferStateFeature,
     limits,
     policy: createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes: limits.previewAutoMaxBytes }),
     nextTransferId: () => `ft-${Date.now()}-${++transfersBegun}`,
@@ -58,16 +59,24 @@ export function createFileRuntime(options: FileRuntimeOptions) {
   };
   const { policy } = shared;
 
-  const thumbs = createFileThumbsFeature(shared);
-  const restore = createCachedPreviewRestoreFeature({ ...shared, ...limits, setFileThumbs: thumbs.setFileThumbs });
-  const previews = createPreviewAutoFetchFeature({ ...shared, restore, clearFileThumb: thumbs.clearFileThumb });
+  const fileThumbsFeature = createFileThumbsFeature(shared);
+  const cachedPreviewRestoreFeature = createCachedPreviewRestoreFeature({
+    ...shared,
+    ...limits,
+    setFileThumbs: fileThumbsFeature.setFileThumbs,
+  });
+  const previews = createPreviewAutoFetchFeature({
+    ...shared,
+    restore: cachedPreviewRestoreFeature,
+    clearFileThumb: fileThumbsFeature.clearFileThumb,
+  });
   const pendingViewer = createPendingViewer(store);
   const uploads = createFileUploadsFeature({ ...shared, ...limits, onFileIdResolved });
   const fileGet = createFileGetQueue({
     ...shared,
     isDownloadActive,
     isUploadActive: uploads.isUploadActive,
-    promoteDownload: (fileId): void => downloadManager.promoteDownload(fileId),
+    promoteDownload: (fileId): void => fileDownloadsFeature.promoteDownload(fileId),
     resolveFileMeta: (fileId) => resolveFileMeta(store.get(), fileId),
   });
   const offers = createFileOffersFeature({
@@ -81,13 +90,13 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     pendingViewer,
     keepInCache,
     silenceLimitMs: deviceCaps.fileGetTimeoutMs,
-    maybeSetVideoPosterFromBlob: thumbs.maybeSetVideoPosterFromBlob,
+    maybeSetVideoPosterFromBlob: fileThumbsFeature.maybeSetVideoPosterFromBlob,
   });
-  const downloadManager = createFileDownloadsFeature({
+  const fileDownloadsFeature = createFileDownloadsFeature({
     ...shared,
     fileGet,
     downloads,
-    thumbs,
+    thumbs: fileThumbsFeature,
     allowFullAutoDownload: policy.allowFullAutoDownload,
     isUploadActive: uploads.isUploadActive,
     abortUploadByFileId: uploads.abortUploadByFileId,
@@ -106,20 +115,20 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     const { selfId } = store.get();
     if (!selfId || !policy.shouldCacheFile(meta.name, meta.mime, meta.size)) return;
     await putCachedFileBlob(selfId, fileId, blob, meta);
-    restore.clearCachedPreviewAttempt(fileId);
+    cachedPreviewRestoreFeature.clearCachedPreviewAttempt(fileId);
     await policy.enforceFileCachePolicy(selfId);
   }
 
   function onFileIdResolved(fileId: string, file: File): void {
     const meta = toFileMeta({ name: file.name, size: file.size, mime: file.type });
-    thumbs.maybeSetVideoPosterFromBlob(fileId, file, meta);
+    fileThumbsFeature.maybeSetVideoPosterFromBlob(fileId, file, meta);
     void keepInCache(fileId, file, meta);
   }
 
   /** Answers whether the frame was a file frame. */
   function handleFileMessage(frame: GatewayMessage): boolean {
     if (frame.type !== "file_preview_ready") {
-      return uploads.handleMessage(frame) || offers.handleMessage(frame) || downloadManager.handleMessage(frame);
+      return uploads.handleMessage(frame) || offers.handleMessage(frame) || fileDownloadsFeature.handleMessage(frame);
     }
     fileGet.enqueue(asText(frame.file_id), { priority: "prefetch", silent: true });
     return true;
@@ -127,7 +136,8 @@ export function createFileRuntime(options: FileRuntimeOptions) {
 
   /** At logout. The queue goes first, so that the ending downloads start none of its requests. */
   function reset(): void {
-    for (const feature of [fileGet, downloadActions, downloadManager, restore]) feature.reset();
+    for (const feature of [fileGet, downloadActions, fileDownloadsFeature, cachedPreviewRestoreFeature])
+      feature.reset();
     previews.resetPreviewWarmup();
   }
 

@@ -1,6 +1,7 @@
 import { dayKey } from "../../core/format/day";
 import { captionFromText } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
+import { isFailedOwnTransfer } from "../../core/model/files";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
 import { isSameMessageGroup } from "../lines/message-groups";
 import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
@@ -23,7 +24,10 @@ interface AlbumSource {
   virtualEnd: number;
 }
 
-function isAlbumMedia({ kind }: ChatMessage, { isImage, isVideo, offer, url, fileId }: AttachmentInfo): boolean {
+function isAlbumMedia({ kind }: ChatMessage, info: AttachmentInfo): boolean {
+  const { isImage, isVideo, offer, transfer, url, fileId } = info;
+  // A tile has no room for an error and its retry.
+  if (transfer && isFailedOwnTransfer(transfer)) return false;
   return kind !== "sys" && (isImage || isVideo) && !offer && Boolean(url || fileId);
 }
 

@@ -64,6 +64,16 @@ test.each<[string, ChatMessage[], string, Partial<ChatLinesOptions>?]>([
   expect(openChat()(msgs, {}, options).map(outline).join(" ")).toBe(expected);
 });
 
+test("a photo whose upload failed leaves its album and offers the retry", () => {
+  const fileTransfers = [fileTransfer({ id: "f3", name: "a.jpg", direction: "out", status: "error" })];
+  const lines = openChat()(
+    [1, 2, 3].map((id) => photo(id, { kind: "out" })),
+    { fileTransfers },
+  );
+  expect(lines.map(outline).join(" ")).toBe("date start[0-1] end");
+  expect(lines.at(-1)?.querySelector("[data-action=file-retry]")?.textContent).toBe("Повторить");
+});
+
 test("a new message builds one line, and its neighbour only changes its role", () => {
   const draw = openChat();
   const msgs = [incoming(1, { kind: "sys" }), photo(2), photo(3), incoming(4)];

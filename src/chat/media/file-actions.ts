@@ -1,4 +1,5 @@
 import { type Attributes, buildElement, presentIf } from "../../core/dom/build-element";
+import { isFailedOwnTransfer } from "../../core/model/files";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
 import type { FileRowState } from "./file-row-state";
 
@@ -37,7 +38,7 @@ function renderFetchAction(
       "aria-label": label,
     });
   }
-  if (transfer?.direction === "out" && transfer.status === "error") {
+  if (transfer && isFailedOwnTransfer(transfer)) {
     return renderButton(row.downloadLabel, {
       class: DOWNLOAD_CLASS,
       "data-action": "file-retry",

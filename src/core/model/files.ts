@@ -61,6 +61,10 @@ export function isTerminalTransferStatus(status: TransferStatus): boolean {
   return status === "complete" || status === "uploaded" || status === "error" || status === "rejected";
 }
 
+export function isFailedOwnTransfer({ direction, status }: FileTransfer): boolean {
+  return direction === "out" && status === "error";
+}
+
 export function hasActiveFileTransfers(transfers: readonly FileTransfer[]): boolean {
   return transfers.some(({ status }) => status === "uploading" || status === "downloading");
 }

@@ -12,5 +12,3 @@ export function createAttemptLog() {
 
   return { claim, forget: (fileId: string) => void attemptedAt.delete(fileId), clear: () => attemptedAt.clear() };
 }
-
-export type AttemptLog = ReturnType<typeof createAttemptLog>;

@@ -35,15 +35,18 @@ function mergedMeta(state: AppState, item: RestoreItem): FileMeta {
 /** Brings what was downloaded once back from the device cache, a limited number at a time. */
 export function createCachedPreviewRestoreFeature(options: CachedRestoreOptions) {
   const { store, cacheRestoreIntervalMs } = options;
-  /** By cache id, which differs for a file and its thumbnail. */
-  const attempts = createAttemptLog();
+  const cachedPreviewsAttempted = createAttemptLog();
+  const cachedThumbsAttempted = createAttemptLog();
 
-  async function read(cacheId: string): Promise<CachedFileBlob | null> {
-    return attempts.claim(cacheId, cacheRestoreIntervalMs) ? readOwnCacheEntry(store, cacheId) : null;
+  const shouldAttemptCachedPreview = (fileId: string) => cachedPreviewsAttempted.claim(fileId, cacheRestoreIntervalMs);
+  const shouldAttemptCachedThumb = (fileId: string) => cachedThumbsAttempted.claim(fileId, cacheRestoreIntervalMs);
+
+  async function readFile(fileId: string): Promise<CachedFileBlob | null> {
+    return shouldAttemptCachedPreview(fileId) ? readOwnCacheEntry(store, fileId) : null;
   }
 
   async function readThumb(fileId: string, userId: string): Promise<CachedFileBlob | null> {
-    const entry = await read(thumbCacheId(fileId));
+    const entry = shouldAttemptCachedThumb(fileId) ? await readOwnCacheEntry(store, thumbCacheId(fileId)) : null;
     if (!entry || (entry.w && entry.h)) return entry;
     const measured = { ...entry, ...(await probeImageDimensions(entry.blob)) };
     if (measured.w && measured.h) void putCachedFileBlob(userId, thumbCacheId(fileId), entry.blob, measured);
@@ -75,7 +78,7 @@ export function createCachedPreviewRestoreFeature(options: CachedRestoreOptions)
 
   async function restoreCachedPreviewsIntoTransfersBatch(items: readonly RestoreItem[]): Promise<void> {
     const missing = items.map(({ fileId }) => fileId).filter((fileId) => !findTransfer(store.get(), fileId)?.url);
-    const found = await collect(missing, FILES_PER_BATCH, read);
+    const found = await collect(missing, FILES_PER_BATCH, readFile);
     if (found.size === 0) return;
     function withItem(state: AppState, item: RestoreItem): AppState {
       const entry = found.get(item.fileId);
@@ -86,11 +89,16 @@ export function createCachedPreviewRestoreFeature(options: CachedRestoreOptions)
     options.scheduleSaveFileTransfers();
   }
 
+  function reset(): void {
+    cachedPreviewsAttempted.clear();
+    cachedThumbsAttempted.clear();
+  }
+
   return {
     restoreCachedThumbsIntoStateBatch,
     restoreCachedPreviewsIntoTransfersBatch,
-    clearCachedPreviewAttempt: attempts.forget,
-    reset: attempts.clear,
+    clearCachedPreviewAttempt: cachedPreviewsAttempted.forget,
+    reset,
   };
 }
 

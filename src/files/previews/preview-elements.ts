@@ -66,7 +66,7 @@ export function tidyPreview({ element, fileId, kind, inBand }: DrawnPreview): vo
   if (ratio) element.style.aspectRatio = String(ratio);
 }
 
-export function showPreviewPlaceholder({ element, kind }: DrawnPreview): void {
+export function addPreviewPlaceholder({ element, kind }: DrawnPreview): void {
   element.classList.add(EMPTY_CLASS);
   for (const media of element.querySelectorAll(`${IMAGE}, ${VIDEO}`)) media.remove();
   if (element.querySelector(".chat-file-placeholder")) return;

@@ -11,8 +11,8 @@ import type { FilePriority } from "../transfers/requests/prefetch-gate";
 import { createAttemptLog } from "./attempt-log";
 import type { CachedPreviewRestoreFeature, RestoreItem } from "./cached-restore";
 
-export const PREVIEW_RETRY_MS = 15_000;
-export const BROKEN_PREVIEW_RETRY_MS = 3000;
+export const PREVIEW_AUTO_RETRY_MS = 15_000;
+export const PREVIEW_AUTO_FAIL_RETRY_MS = 3000;
 /** One fresh download may mend a preview. A second failure means that this browser cannot show the file. */
 const MAX_DECODE_FAILURES = 2;
 
@@ -34,7 +34,7 @@ export interface PreviewLoaderOptions {
 /** Fills previews from the device cache first, and asks the server for what is still missing. */
 export function createPreviewLoader(options: PreviewLoaderOptions) {
   const { store, deviceCaps, limits, policy, restore } = options;
-  const requests = createAttemptLog();
+  const previewPrefetchAttempted = createAttemptLog();
   const decodeFailures = new Map<string, number>();
   let restoring = Promise.resolve();
 
@@ -84,8 +84,9 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     for (const candidate of candidates) {
       const { fileId } = candidate;
       if (!needsRequest(candidate, cached) || !mayRequest(candidate)) continue;
-      const retryMs = failuresOf(fileId) > 0 ? BROKEN_PREVIEW_RETRY_MS : PREVIEW_RETRY_MS;
-      if (requests.claim(fileId, retryMs)) options.enqueueFileGet(fileId, { priority, silent: true });
+      const retryWindowMs = failuresOf(fileId) > 0 ? PREVIEW_AUTO_FAIL_RETRY_MS : PREVIEW_AUTO_RETRY_MS;
+      if (previewPrefetchAttempted.claim(fileId, retryWindowMs))
+        options.enqueueFileGet(fileId, { priority, silent: true });
     }
   }
 
@@ -94,11 +95,18 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
   }
 
   function reset(): void {
-    requests.clear();
+    previewPrefetchAttempted.clear();
     decodeFailures.clear();
   }
 
-  return { load, wantsInFull, shouldRestorePreview, noteDecodeFailure, forgetRequest: requests.forget, reset };
+  return {
+    load,
+    wantsInFull,
+    shouldRestorePreview,
+    noteDecodeFailure,
+    forgetRequest: previewPrefetchAttempted.forget,
+    reset,
+  };
 }
 
 export type PreviewLoader = ReturnType<typeof createPreviewLoader>;

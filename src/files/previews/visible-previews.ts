@@ -8,8 +8,13 @@ import { getHistorySync } from "../../persistence/history/history-sync";
 import type { FileLimits } from "../file-limits";
 import { findTransfer, originOf } from "../transfers/known-file";
 import type { FileTransferStateFeature } from "../transfers/transfer-state";
-import { type DrawnPreview, readDrawnPreviews, showPreviewPlaceholder, tidyPreview } from "./preview-elements";
-import { BROKEN_PREVIEW_RETRY_MS, PREVIEW_RETRY_MS, type PreviewCandidate, type PreviewLoader } from "./preview-loader";
+import { addPreviewPlaceholder, type DrawnPreview, readDrawnPreviews, tidyPreview } from "./preview-elements";
+import {
+  PREVIEW_AUTO_FAIL_RETRY_MS,
+  PREVIEW_AUTO_RETRY_MS,
+  type PreviewCandidate,
+  type PreviewLoader,
+} from "./preview-loader";
 
 export interface VisiblePreviewsOptions extends Pick<FileTransferStateFeature, "updateTransferByFileId"> {
   store: Store;
@@ -33,17 +38,17 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
       had_thumb: state.fileThumbs[fileId] !== undefined,
       had_transfer_url: Boolean(findTransfer(state, fileId)?.url),
       reason: failure,
-      retry_window_ms: kind === "video" ? BROKEN_PREVIEW_RETRY_MS : PREVIEW_RETRY_MS,
+      retry_window_ms: kind === "video" ? PREVIEW_AUTO_FAIL_RETRY_MS : PREVIEW_AUTO_RETRY_MS,
     };
     const key = `media_preview_failed:${fileId}:${kind}`;
-    options.reportIncident("media_preview_failed", detail, { key, dedupeMs: PREVIEW_RETRY_MS });
+    options.reportIncident("media_preview_failed", detail, { key, dedupeMs: PREVIEW_AUTO_RETRY_MS });
   }
 
   function discardBroken(preview: DrawnPreview): void {
     const { fileId } = preview;
     reportBroken(store.get(), preview);
     loader.noteDecodeFailure(fileId);
-    showPreviewPlaceholder(preview);
+    addPreviewPlaceholder(preview);
     options.clearFileThumb(fileId);
     options.updateTransferByFileId(fileId, (transfer) => ({ ...transfer, url: undefined }));
   }
@@ -75,7 +80,7 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
     const chatKey = conversationKey(state.selected);
     if (getHistorySync(state, chatKey).loading) return;
 
-    const previews = readDrawnPreviews(chatHost, limits.previewAutoOverscanPx);
+    const previews = readDrawnPreviews(chatHost, limits.previewAutoOverscan);
     previews.forEach(tidyPreview);
     previews.filter(({ failure }) => failure).forEach(discardBroken);
     const candidates = collectCandidates(previews, chatKey);

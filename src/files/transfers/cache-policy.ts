@@ -1,4 +1,4 @@
-import { detectFileKind, type FileKind, isMediaFile } from "../../core/format/files/file-kind";
+import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import type { AutoDownloadPrefs, FileMeta } from "../../core/model/files";
 import type { Store } from "../../core/store";
 import { MIB } from "../../core/units";
@@ -107,9 +107,6 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
   return {
     setAutoDownloadPrefsCache,
     syncAutoDownloadPrefsFromStorageKey,
-    resolveAutoDownloadKind: detectFileKind,
-    isMediaLikeFile: isMediaFile,
-    canAutoDownloadFullFile,
     allowFullAutoDownload,
     shouldCachePreview,
     shouldCacheFile,

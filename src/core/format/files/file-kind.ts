@@ -93,10 +93,6 @@ export function isAudioFile(name: string, mime: Mime): boolean {
   return detectFileKind(name, mime) === "audio";
 }
 
-export function isMediaFile(name: string, mime: Mime, hint?: string | null): boolean {
-  return detectFileKind(name, mime, hint) !== "file";
-}
-
 export function isPdfFile(name: string, mime: Mime): boolean {
   return isPdfMime(mime) || fileBaseName(name).endsWith(".pdf");
 }

@@ -24,14 +24,14 @@ function withFileId(handle: (fileId: string, frame: GatewayMessage) => void): Fr
 export function createFileDownloadsFeature(options: FileDownloadsOptions) {
   const { fileGet, downloads } = options;
   const runner = createHttpJobRunner(options);
-  const httpQueue = createHttpDownloadQueue({ ...options, run: runner.run, onDropped });
+  const httpDownloadQueue = createHttpDownloadQueue({ ...options, run: runner.run, onDropped });
   const socket = createSocketDownloads(options);
   const handlers = new Map<string, FrameHandler>([
-    ["file_url", createFileUrlHandler(options, httpQueue)],
+    ["file_url", createFileUrlHandler(options, httpDownloadQueue)],
     ["file_download_begin", withFileId(socket.begin)],
     ["file_chunk", withFileId(socket.takeChunk)],
     ["file_download_complete", withFileId(socket.end)],
-    ["file_error", createFileErrorHandler(options, httpQueue)],
+    ["file_error", createFileErrorHandler(options, httpDownloadQueue)],
   ]);
 
   function onDropped(fileId: string): void {
@@ -48,11 +48,11 @@ export function createFileDownloadsFeature(options: FileDownloadsOptions) {
   function promoteDownload(fileId: string): void {
     if (!downloads.get(fileId)) return;
     fileGet.markRequested(fileId);
-    httpQueue.promote(fileId);
+    httpDownloadQueue.promote(fileId);
   }
 
   function reset(): void {
-    httpQueue.reset();
+    httpDownloadQueue.reset();
     runner.reset();
     downloads.reset();
   }

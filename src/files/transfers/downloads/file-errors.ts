@@ -22,7 +22,7 @@ function isOnItsWay({ direction, status }: FileTransfer): boolean {
 }
 
 /** The gateway's refusals. "not_found" often means only that the sender has not finished yet. */
-export function createFileErrorHandler(options: FileErrorOptions, httpQueue: HttpDownloadQueue) {
+export function createFileErrorHandler(options: FileErrorOptions, httpDownloadQueue: HttpDownloadQueue) {
   const { store, fileGet, downloads } = options;
 
   /** An own file's error is its upload's, and stands unless that upload still runs. */
@@ -44,7 +44,7 @@ export function createFileErrorHandler(options: FileErrorOptions, httpQueue: Htt
   }
 
   function stopFetching(fileId: string, label: string): void {
-    httpQueue.abort(fileId, `server:${label}`);
+    httpDownloadQueue.abort(fileId, `server:${label}`);
     fileGet.rejectHttpWaiter(fileId, label);
     downloads.abandon(fileId, label);
     fileGet.dropQueue(fileId);

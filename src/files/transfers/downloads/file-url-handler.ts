@@ -21,7 +21,7 @@ export interface FileUrlOptions {
 }
 
 /** Decides what the server's addresses for a file are used for: a thumbnail, the whole file, or nothing. */
-export function createFileUrlHandler(options: FileUrlOptions, httpQueue: HttpDownloadQueue) {
+export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue: HttpDownloadQueue) {
   const { store, fileGet, downloads, thumbs } = options;
 
   /** A click that came in the meantime keeps its mark, so that the answer to it is not taken for a silent one. */
@@ -30,27 +30,30 @@ export function createFileUrlHandler(options: FileUrlOptions, httpQueue: HttpDow
     fileGet.finish(fileId);
   }
 
-  /** A job that could not run would show "downloading" for good. */
-  function isWorthPrefetching(fileId: string, info: FileUrlInfo): boolean {
-    const atHand = Boolean(findTransfer(store.get(), fileId)?.url);
-    return info.url !== "" && !atHand && options.allowFullAutoDownload(info) && httpQueue.canRunPrefetch();
+  function planSilentFileUrl(fileId: string, info: FileUrlInfo) {
+    const wanted = info.url !== "" && !findTransfer(store.get(), fileId)?.url && options.allowFullAutoDownload(info);
+    return {
+      // A job that could not run would show "downloading" for good.
+      inFull: wanted && httpDownloadQueue.canRunPrefetch(),
+      pollsForThumb: detectFileKind(info.name, info.mime) === "video",
+    };
   }
 
   function startDownload(fileId: string, info: FileUrlInfo, silent: boolean): void {
-    if (!httpQueue.isQueuedOrActive(fileId) && downloads.get(fileId)?.channel !== "socket") {
+    if (!httpDownloadQueue.isQueuedOrActive(fileId) && downloads.get(fileId)?.channel !== "socket") {
       downloads.open(fileId, info, "http");
       if (!silent) store.set({ status: `Скачивание: ${info.name}` });
-      httpQueue.enqueue(fileId, info.url, silent ? "prefetch" : "high");
+      httpDownloadQueue.enqueue(fileId, info.url, silent ? "prefetch" : "high");
     }
     // From here on the job stands for the request.
     fileGet.finish(fileId);
   }
 
   async function takeSilently(fileId: string, info: FileUrlInfo): Promise<void> {
-    const inFull = isWorthPrefetching(fileId, info);
+    const { inFull, pollsForThumb } = planSilentFileUrl(fileId, info);
     if (inFull) startDownload(fileId, info, true);
     const hasThumb = info.thumb_url !== null && (await thumbs.fetchThumb(fileId, info.thumb_url, info));
-    if (!hasThumb && detectFileKind(info.name, info.mime) === "video") thumbs.scheduleThumbPollRetry(fileId);
+    if (!hasThumb && pollsForThumb) thumbs.scheduleThumbPollRetry(fileId);
     if (!inFull) endSilentRequest(fileId);
   }
 

@@ -26,7 +26,7 @@ export interface HttpJobOptions {
 export function createHttpJobRunner(options: HttpJobOptions) {
   const { store, send, fileGet, downloads } = options;
   const policy = retryPolicyFor("file_download_http", options.deviceCaps);
-  const fellBack = new Set<string>();
+  const legacyFallbackAttempted = new Set<string>();
 
   function restart(download: FileDownloadState, reason: string): void {
     // Bytes that a stream has passed on cannot be taken back.
@@ -40,8 +40,6 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   async function transfer({ fileId, url, cancellation }: HttpDownloadJob, download: FileDownloadState) {
     const { mime } = await resumableDownload({
       url,
-      offset: 0,
-      etag: null,
       expectedSize: download.size,
       policy,
       signal: cancellation.signal,
@@ -61,13 +59,18 @@ export function createHttpJobRunner(options: HttpJobOptions) {
 
   function canFallBack({ fileId, streamId, received }: FileDownloadState, error: unknown): boolean {
     const streamHasBegun = streamId !== null && received > 0;
-    return !downloads.isSilent(fileId) && !fellBack.has(fileId) && !streamHasBegun && isDataPlaneFailure(error);
+    return (
+      !downloads.isSilent(fileId) &&
+      !legacyFallbackAttempted.has(fileId) &&
+      !streamHasBegun &&
+      isDataPlaneFailure(error)
+    );
   }
 
   /** Answers whether the request for the bytes through the socket has left. */
   function fallBack(download: FileDownloadState, reason: string): boolean {
     const { fileId } = download;
-    fellBack.add(fileId);
+    legacyFallbackAttempted.add(fileId);
     pushDebugEvent("file.http.fallback", { fileId, reason, mode: "file_get" });
     options.disableFileHttp(reason);
     if (!send({ type: "file_get", file_id: fileId })) return false;
@@ -111,5 +114,5 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     else handleSuccess(download, outcome.mime);
   }
 
-  return { run, reset: () => fellBack.clear() };
+  return { run, reset: () => legacyFallbackAttempted.clear() };
 }

@@ -42,8 +42,6 @@ async function download(answers: Answer[], overrides: Partial<Parameters<typeof 
   let text = "";
   const outcome = resumableDownload({
     url: "https://h/old",
-    offset: 0,
-    etag: null,
     expectedSize: FILE.length,
     policy: retryPolicyFor("file_download_http"),
     signal: new AbortController().signal,

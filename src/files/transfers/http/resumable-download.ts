@@ -11,9 +11,6 @@ type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 /** Whatever a callback throws ends the download with that error. */
 interface DownloadOptions {
   url: string;
-  /** The bytes that the caller already holds, and their validator. */
-  offset: number;
-  etag: string | null;
   /** 0 when unknown. */
   expectedSize: number;
   policy: RetryPolicy;
@@ -26,7 +23,7 @@ interface DownloadOptions {
   onProgress: (progress: { received: number; total: number | null }) => void;
 }
 
-export interface ResumableDownloadResult {
+interface ResumableDownloadResult {
   url: string;
   received: number;
   total: number | null;
@@ -48,7 +45,9 @@ function discardBody(body: Pick<ReadableStream, "cancel"> | null): void {
 /** Downloads one file, asking for the rest of it after every interruption. */
 export async function resumableDownload(options: DownloadOptions): Promise<ResumableDownloadResult> {
   const { policy, signal } = options;
-  let { offset, etag } = options;
+  let offset = 0;
+  /** The validator of the bytes delivered so far. */
+  let etag: string | null = null;
   let target = authorizeFileUrl(options.url);
   let total = options.expectedSize || null;
   let mime: string | null = null;

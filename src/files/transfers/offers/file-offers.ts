@@ -101,7 +101,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     return applyFileTransfersLocal(withoutFileOffer(state, offer.id), transfers);
   }
 
-  function accept(fileId: string, given?: FileOffer | null, { silent = false, closeModal = true } = {}): void {
+  function acceptFileOffer(fileId: string, given?: FileOffer | null, { silent = false, closeModal = true } = {}): void {
     if (!fileId) return;
     const offer = given ?? findOffer(fileId);
     if (silent) options.markSilentFileGet(fileId);
@@ -115,7 +115,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     scheduleSaveFileTransfers();
   }
 
-  function reject(fileId: string): void {
+  function rejectFileOffer(fileId: string): void {
     if (!fileId) return;
     const offer = findOffer(fileId);
     send({ type: "file_reject", file_id: fileId });
@@ -124,7 +124,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     scheduleSaveFileTransfers();
   }
 
-  function clearCompleted(): void {
+  function clearCompletedTransfers(): void {
     const running = store.get().fileTransfers.filter(({ status }) => !isTerminalTransferStatus(status));
     store.set((state) => ({ ...applyFileTransfersLocal(state, running), status: "Список передач очищен" }));
     scheduleSaveFileTransfers();
@@ -134,7 +134,8 @@ export function createFileOffersFeature(options: FileOffersOptions) {
   function acceptOrList(offer: FileOffer): void {
     const state = store.get();
     if (findIncoming(state, offer.id)) return;
-    if (isSignedInAndConnected(state) && isAttendingTab()) accept(offer.id, offer, { silent: true, closeModal: false });
+    if (isSignedInAndConnected(state) && isAttendingTab())
+      acceptFileOffer(offer.id, offer, { silent: true, closeModal: false });
     else if (!findOffer(offer.id)) store.set({ fileOffersIn: [...state.fileOffersIn, offer] });
   }
 
@@ -159,7 +160,5 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     return true;
   }
 
-  return { handleMessage, accept, reject, clearCompleted };
+  return { handleMessage, accept: acceptFileOffer, reject: rejectFileOffer, clearCompleted: clearCompletedTransfers };
 }
-
-export type FileOffersFeature = ReturnType<typeof createFileOffersFeature>;
