@@ -50,8 +50,11 @@ function senderTest(fromFilter: string, { searchPeerLabel }: SearchLabels): Mess
   // Thousands of messages share a handful of senders.
   const verdicts = new Map<string, boolean>();
   return ({ from }) => {
-    if (!verdicts.has(from)) verdicts.set(from, senderMatchesFromFilter(searchPeerLabel(from), filter));
-    return verdicts.get(from) === true;
+    const known = verdicts.get(from);
+    if (known !== undefined) return known;
+    const verdict = senderMatchesFromFilter(searchPeerLabel(from), filter);
+    verdicts.set(from, verdict);
+    return verdict;
   };
 }
 
@@ -70,7 +73,8 @@ function messageTestFor({ text, from, hashtags }: ChatSearchQuery, day: string, 
 
   const range = parseSearchDateRange(day);
   if (range) tests.unshift(({ ts }) => ts >= range.start && ts < range.end);
-  return (message: ChatMessage) => tests.every((test) => test(message));
+  // Chained once here: a loop with a callback would allocate for every message scanned.
+  return tests.reduce((first, second) => (message) => first(message) && second(message));
 }
 
 function newestMatches(lines: readonly ChatMessage[], passes: MessageTest): ChatMessage[] {
