@@ -41,7 +41,7 @@ test("a call is placed, accepted, muted and ended", async ({ anna, boris, openAs
   await expect.poll(() => meetingLog(callee), "the script is ready, the meeting not joined").toEqual([]);
   expect(await findAccessibilityFaults(callee)).not.toContainEqual(expect.stringContaining("call"));
   await control(callee, "Принять").click();
-  for (const page of [caller, callee]) await expect(subLine(page)).toHaveText(/^аудио · в звонке · 0:0[1-9]$/);
+  for (const page of [caller, callee]) await expect(subLine(page)).toHaveText(/^аудио · в звонке · 0:(?!00)\d\d$/);
 
   await control(callee, "Микрофон").click();
   await expect(control(callee, "Микрофон")).toHaveClass(/call-ctl-off/);

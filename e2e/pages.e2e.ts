@@ -3,17 +3,10 @@ import { drawLandscape } from "../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "./support/accessibility";
 import { openChat } from "./support/chat";
 import { test } from "./support/fixture";
+import { openPage } from "./support/pages";
 
 const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
 const statusLine = (page: Page) => page.locator(".hdr-status");
-
-async function openPage(page: Page, key: string, title: string): Promise<void> {
-  // The hotkeys are loaded when the browser is idle.
-  await expect(async () => {
-    await page.keyboard.press(key);
-    await expect(page.locator(".page > .chat-title")).toHaveText(title, { timeout: 1000 });
-  }).toPass();
-}
 
 async function openPanel(page: Page, chat: Parameters<typeof openChat>[1]) {
   await openChat(page, chat);

@@ -1,6 +1,6 @@
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
-import { type RoomKind, roomKey } from "../../../core/model/chat-target";
+import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { findRoom, withoutRoomInvites } from "../../../core/model/rooms";
 import { asFlag, asList, asRecord, asText, asTextList, type UnknownRecord } from "../../../core/readers";
@@ -79,8 +79,10 @@ function removeRoom(kind: RoomKind, label: string): FrameHandler {
 }
 
 function withRoomClosed(state: AppState, kind: RoomKind, id: string): AppState {
-  const isOpen = state.selected?.kind === kind && state.selected.id === id;
-  return isOpen ? { ...withoutConversation(state, roomKey(id)), selected: null } : state;
+  const isRoom = (target: ChatTarget | null) => target?.kind === kind && target.id === id;
+  // Left open, the panel would offer to join a room that may no longer exist.
+  const next = isRoom(state.rightPanel) ? { ...state, rightPanel: null } : state;
+  return isRoom(state.selected) ? { ...withoutConversation(next, roomKey(id)), selected: null } : next;
 }
 
 function applyWriteRight(frame: GatewayMessage, { state, patch }: FrameContext, status = state.status): void {
