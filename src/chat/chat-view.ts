@@ -34,13 +34,35 @@ export function describeChatView(state: AppState, target: ChatTarget) {
 
 export type ChatView = ReturnType<typeof describeChatView>;
 
-/** While these stay the same, by identity, the chat is not redrawn. Transfers are compared apart. */
-export function chatRenderInputs(view: ChatView): unknown[] {
+/** All that the drawing of the chat depends on. While every field stays the same, by identity, it is not redrawn. */
+export function buildChatRenderState(view: ChatView) {
   const { state, key } = view;
-  const chat = [key, view.target.kind, view.msgs, ...Object.values(view.history), view.mobileUi, view.selection];
-  const query = [state.chatSearchOpen, state.chatSearchQuery, state.chatSearchFilter, state.chatSearchDate];
-  const results = [view.hits, view.activePos, view.searchResultsOpen];
-  const marks = [state.pinnedMessages[key], state.pinnedMessageActive[key], state.lastRead[key]];
-  const directory = [state.avatarsRev, state.profiles, state.groups, state.boards];
-  return [...chat, ...query, ...results, ...marks, ...directory, state.rightPanel, state.fileThumbs, state.messageView];
+  return {
+    key,
+    selectedKind: view.target.kind,
+    msgsRef: view.msgs,
+    ...view.history,
+    mobileUi: view.mobileUi,
+    searchOpen: state.chatSearchOpen,
+    searchQuery: state.chatSearchQuery,
+    searchFilter: state.chatSearchFilter,
+    searchDate: state.chatSearchDate,
+    searchResultsOpen: view.searchResultsOpen,
+    searchPos: view.activePos,
+    searchHitsRef: view.hits,
+    selectionRef: view.selection,
+    pinnedIdsRef: state.pinnedMessages[key],
+    pinnedActive: state.pinnedMessageActive[key],
+    lastRead: state.lastRead[key],
+    avatarsRev: state.avatarsRev,
+    profilesRef: state.profiles,
+    groupsRef: state.groups,
+    boardsRef: state.boards,
+    rightPanelRef: state.rightPanel,
+    fileTransfersRef: state.fileTransfers,
+    fileThumbsRef: state.fileThumbs,
+    messageView: state.messageView,
+  };
 }
+
+export type ChatRenderState = ReturnType<typeof buildChatRenderState>;

@@ -1,14 +1,14 @@
 import { oncePerFrame } from "../core/async/next-frame";
-import { sameInputs, setAttribute, setChildren, setHidden } from "../core/dom/reconcile";
+import { setAttribute, setChildren, setHidden } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppState } from "../core/model/app-state";
-import type { FileTransfer } from "../core/model/files";
 import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
+import { hasSameFields } from "../core/records";
 import type { VirtualLimits } from "../persistence/history/virtual-window";
 import { resolveAlbumLayoutOptions } from "./album/album-frame";
 import type { AuxMounts } from "./bars/aux-mounts";
 import { createChatBars } from "./bars/chat-bars";
-import { type ChatView, chatRenderInputs, describeChatView } from "./chat-view";
+import { buildChatRenderState, type ChatRenderState, type ChatView, describeChatView } from "./chat-view";
 import { createChatLines } from "./lines/chat-lines";
 import { computeUnreadDivider } from "./lines/unread-divider";
 import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
@@ -31,6 +31,12 @@ interface ChatRendererOptions {
   auxMounts: AuxMounts;
 }
 
+function classifyChange(before: ChatRenderState, after: ChatRenderState): "none" | "progress" | "lines" {
+  if (!hasSameFields({ ...before, fileTransfersRef: after.fileTransfersRef }, after)) return "lines";
+  if (before.fileTransfersRef === after.fileTransfersRef) return "none";
+  return isProgressOnlyTransferChange(before.fileTransfersRef, after.fileTransfersRef) ? "progress" : "lines";
+}
+
 /** Draws the open conversation. It runs on every state change, so it first asks whether anything it shows has changed. */
 export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOptions) {
   const { chatHost } = layout;
@@ -38,14 +44,14 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   const lines = createChatLines();
   const bars = createChatBars(layout, auxMounts);
   const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
-  let memo: { inputs: unknown[]; transfers: readonly FileTransfer[] } | null = null;
+  let memo: ChatRenderState | null = null;
   /** Where the reader was when a dialog or a page took the chat's place; null at the bottom. */
   let leftAt: ScrollAnchor | null = null;
 
   // Observers are told before the frame is painted, so the reader never sees the shift that is undone here.
   if (typeof ResizeObserver === "function") {
-    const observer = new ResizeObserver(() => keepPlaceAfterResize(chatHost));
-    for (const element of [lines.element, chatHost]) observer.observe(element);
+    const linesObserver = new ResizeObserver(() => keepPlaceAfterResize(chatHost));
+    for (const element of [lines.element, chatHost]) linesObserver.observe(element);
   }
 
   function findReaderPlace({ key, msgs }: ChatView): ReaderPlace {
@@ -118,12 +124,10 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     }
     const view = describeChatView(state, target);
     const before = memo;
-    memo = { inputs: chatRenderInputs(view), transfers: state.fileTransfers };
-    if (!before || runtime.windowRequest || !sameInputs(before.inputs, memo.inputs)) redraw(view);
-    else if (before.transfers === memo.transfers) return;
-    else if (isProgressOnlyTransferChange(before.transfers, memo.transfers))
-      patchTransferProgress(chatHost, memo.transfers);
-    else redraw(view);
+    memo = buildChatRenderState(view);
+    const change = before && !runtime.windowRequest ? classifyChange(before, memo) : "lines";
+    if (change === "lines") redraw(view);
+    if (change === "progress") patchTransferProgress(chatHost, state.fileTransfers);
   }
 
   return { renderChat, hideChat };

@@ -43,6 +43,10 @@ export function fillRegion(region: Element, content: HTMLElement | false): void 
   setChildren(region, [content]);
 }
 
+function renderPinnedLoading(mount: HTMLElement, text: string): void {
+  setChildren(mount, [renderStatus("chat-pinned chat-pinned-loading", text)]);
+}
+
 function renderChatSearchLoading({ layout, state, searchResultsOpen }: ChatSearchSurfaceRequest, text: string): void {
   const footerClass = "chat-search-footer-row chat-search-footer-loading";
   fillRegion(layout.chatSearchFooter, state.chatSearchOpen && renderStatus(footerClass, text));
@@ -67,10 +71,8 @@ export function createAuxMounts(fetchSurface: () => Promise<ChatAuxSurface>) {
   function mountPinnedBar(request: Omit<PinnedBarRequest, "mount">): HTMLElement {
     surface.mount(pinnedMount, {
       draw: (module) => module.renderPinnedSurface({ ...request, mount: pinnedMount }),
-      drawStandIn: (failed) => {
-        const text = failed ? "Не удалось загрузить закреп" : "Загрузка закрепа...";
-        setChildren(pinnedMount, [renderStatus("chat-pinned chat-pinned-loading", text)]);
-      },
+      drawStandIn: (failed) =>
+        renderPinnedLoading(pinnedMount, failed ? "Не удалось загрузить закреп" : "Загрузка закрепа..."),
     });
     return pinnedMount;
   }

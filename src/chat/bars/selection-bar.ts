@@ -2,8 +2,7 @@ import { buildElement, presentIf } from "../../core/dom/build-element";
 import { captionFromText, formatMessageCount } from "../../core/format/message-preview";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
 import { nowMs } from "../../core/platform/clock";
-
-const SCHEDULE_MARGIN_MS = 1200;
+import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
 
 /** What can be done with the selected messages. */
 export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySet<string>, pins: readonly number[]) {
@@ -14,7 +13,7 @@ export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySe
     count: keys.size,
     canCopy: selected.some(({ text }) => captionFromText(text)) || files.some(({ name }) => name.trim()),
     hasFiles: files.some(({ fileId }) => fileId),
-    hasScheduled: selected.some(({ scheduleAt = 0 }) => scheduleAt > nowMs() + SCHEDULE_MARGIN_MS),
+    hasScheduled: selected.some(({ scheduleAt = 0 }) => scheduleAt > nowMs() + outboxScheduleGraceMs),
     single: ids.length === 1,
     pinned: ids.some((id) => pins.includes(id)),
   };

@@ -63,7 +63,7 @@ function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
 /** Turns the scrolling of the open chat into bookkeeping; whatever is costly throttles itself. */
 export function createChatScrollFeature(options: ChatScrollOptions) {
   const { chatHost } = options.layout;
-  const scheduleViewportReadUpdate = createReadTracker(options.store, chatHost, options);
+  const { scheduleViewportReadUpdate, scheduleIfUnread } = createReadTracker(options.store, chatHost, options);
   let lastScrollTop = 0;
   let lastUserScrollAt = 0;
 
@@ -89,8 +89,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   }
 
   function onRendered(): void {
-    // A chat too short to scroll is read all the same.
-    scheduleViewportReadUpdate();
+    scheduleIfUnread();
     options.scheduleAutoFetchVisiblePreviews();
     // Filling writes the store, which must wait until the pass that is drawing has ended.
     queueMicrotask(options.maybeAutoFillHistoryViewport);

@@ -1,7 +1,7 @@
 // Follows what the pictures and players in the chat do: their real shapes, play states and sound.
 
 import { setAttribute } from "../../core/dom/reconcile";
-import { ensureVideoMutedDefault, noteUserUnmuted } from "../media/video-sound";
+import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
 import { applyMediaAspectRatio } from "./measured-shape";
 
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
@@ -27,7 +27,8 @@ function showPlayState(video: HTMLVideoElement): void {
   if (button) setAttribute(button, "data-video-state", video.paused ? "paused" : "playing");
 }
 
-function pauseOthers(playing: HTMLMediaElement): void {
+/** One sound at a time, anywhere on the page. */
+function handleExclusiveMediaPlay(playing: HTMLMediaElement): void {
   for (const media of document.querySelectorAll<HTMLMediaElement>("audio, video")) {
     if (media !== playing && !media.paused) media.pause();
   }
@@ -54,11 +55,14 @@ function capture<Target>(root: Node, types: string[], kind: new () => Target, ha
 }
 
 export function installMediaListeners(host: HTMLElement, onResize: () => void): void {
-  capture(host, ["load", "loadedmetadata"], HTMLElement, (media) => {
-    if (media instanceof HTMLAudioElement || (media.matches(PREVIEW_MEDIA) && measure(media))) onResize();
-  });
+  function handlePreviewLoad(media: Element): void {
+    if (media.matches(PREVIEW_MEDIA) && measure(media)) onResize();
+  }
+
+  capture(host, ["load", "loadedmetadata"], HTMLElement, handlePreviewLoad);
+  capture(host, ["loadedmetadata"], HTMLAudioElement, onResize);
   capture(host, ["play", "pause"], HTMLVideoElement, showPlayState);
   capture(document, ["play", "loadedmetadata"], HTMLVideoElement, ensureVideoMutedDefault);
-  capture(document, ["volumechange"], HTMLVideoElement, noteUserUnmuted);
-  capture(document, ["play"], HTMLMediaElement, pauseOthers);
+  capture(document, ["volumechange"], HTMLVideoElement, handleDocumentVolumeChange);
+  capture(document, ["play"], HTMLMediaElement, handleExclusiveMediaPlay);
 }

@@ -5,6 +5,7 @@ import { getSelectedTarget, isChatSearchActive } from "../../core/model/state/se
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { lastIndexOfLine, locateLines } from "../scroll/drawn-lines";
+import { getShownChatKey } from "../scroll/viewport-runtime";
 
 const READ_UPDATE_GAP_MS = 160;
 const VIEW_INSET_PX = 4;
@@ -21,8 +22,8 @@ function lowestVisibleMessage(host: Element, msgs: readonly ChatMessage[]): Chat
   return msgs[index];
 }
 
-/** Reports the lowest message that the user can see as read. Returns the function that asks for a look. */
-export function createReadTracker(store: Store, host: Element, reports: ReadReports): () => void {
+/** Reports the lowest message that the user can see as read. */
+export function createReadTracker(store: Store, host: HTMLElement, reports: ReadReports) {
   let lastUpdateAt = 0;
 
   function reportRead(): void {
@@ -37,9 +38,19 @@ export function createReadTracker(store: Store, host: Element, reports: ReadRepo
     else if (id !== null) reports.maybeSendMessageRead(target.id, id);
   }
 
-  return oncePerFrame(() => {
+  const readUpdate = oncePerFrame(() => {
     if (nowMs() - lastUpdateAt < READ_UPDATE_GAP_MS) return;
     lastUpdateAt = nowMs();
     reportRead();
-  }).schedule;
+  });
+
+  /** A chat too short to scroll is read all the same. One that is read already sends no receipt for a mere redraw. */
+  function scheduleIfUnread(): void {
+    const { conversations, lastRead } = store.get();
+    const key = getShownChatKey(host);
+    const newest = conversations[key]?.findLast(({ kind }) => kind === "in");
+    if ((newest?.id ?? 0) > (lastRead[key]?.id ?? 0)) readUpdate.schedule();
+  }
+
+  return { scheduleViewportReadUpdate: readUpdate.schedule, scheduleIfUnread };
 }

@@ -5,6 +5,7 @@ export function ensureVideoMutedDefault(video: HTMLVideoElement): void {
   if (!video.defaultMuted) video.defaultMuted = true;
 }
 
-export function noteUserUnmuted(video: HTMLVideoElement): void {
+/** Sound that the user has turned on is left on from then on. */
+export function handleDocumentVolumeChange(video: HTMLVideoElement): void {
   if (video.dataset.allowAudio !== "1" && !video.muted && video.volume > 0) video.dataset.userUnmuted = "1";
 }

@@ -2,6 +2,8 @@ import type { AppState } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
 import { withEntry } from "../../core/records";
 import type { Store } from "../../core/store";
+import { findMessageIndexById } from "../../persistence/messages/message-ids";
+import { withoutPinnedIds } from "../../persistence/stores/pinned-messages";
 
 interface PinnedActionsOptions {
   store: Store;
@@ -26,9 +28,8 @@ export function createPinnedMessagesUiActions(options: PinnedActionsOptions) {
     const state = store.get();
     const pins = selectedPins(state);
     if (!pins) return false;
-    const left = pins.ids.filter((id) => id !== pins.activeId);
-    const pinnedMessages = withEntry(state.pinnedMessages, pins.key, left.length > 0 ? left : undefined);
-    store.set({ pinnedMessages, pinnedMessageActive: withEntry(state.pinnedMessageActive, pins.key, left[0]) });
+    const { pinnedMessages, pinnedMessageActive } = withoutPinnedIds(state, pins.key, new Set([pins.activeId]));
+    store.set({ pinnedMessages, pinnedMessageActive });
     if (state.selfId) persistPinnedMessages(state.selfId, pinnedMessages);
     return true;
   }
@@ -36,7 +37,7 @@ export function createPinnedMessagesUiActions(options: PinnedActionsOptions) {
   function jumpToActiveForSelected(): boolean {
     const state = store.get();
     const pins = selectedPins(state);
-    const index = (pins && state.conversations[pins.key]?.findIndex(({ id }) => id === pins.activeId)) ?? -1;
+    const index = pins ? findMessageIndexById(state.conversations[pins.key] ?? [], pins.activeId) : -1;
     return index >= 0 && jumpToDrawnMessage(index);
   }
 

@@ -9,7 +9,7 @@ const DIVIDER_MARGIN_PX = 12;
 
 /** Moves the reader inside the open chat. */
 export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
-  const smoothScrollTo = createSmoothScroller(chatHost);
+  const smoothScrollChatHostTo = createSmoothScroller(chatHost);
   const setGlued = (active: boolean) => setStickyBottom(chatHost, getShownChatKey(chatHost), active);
 
   /** Centres the line at once. */
@@ -25,7 +25,7 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
     const line = findMessageLine(chatHost, index);
     if (!line) return false;
     setGlued(false);
-    smoothScrollTo(() => {
+    smoothScrollChatHostTo(() => {
       // The line may be built anew on the way, when its picture or a reaction arrives.
       const current = line.isConnected ? line : findMessageLine(chatHost, index);
       return current && centredScrollTop(chatHost, current);
@@ -50,13 +50,12 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
     const dividerTop = dividerScrollTop();
     const viewBottom = chatHost.scrollTop + chatHost.clientHeight;
     const toDivider = dividerTop !== null && dividerTop + DIVIDER_MARGIN_PX > viewBottom - DIVIDER_MARGIN_PX;
-    smoothScrollTo(toDivider ? dividerScrollTop : () => getMaxScrollTop(chatHost));
+    smoothScrollChatHostTo(toDivider ? dividerScrollTop : () => getMaxScrollTop(chatHost));
     setGlued(!toDivider);
     onDone();
   }
 
   return {
-    smoothScrollChatHostTo: (scrollTop: number) => smoothScrollTo(() => scrollTop),
     scrollToChatMsgIdx,
     jumpToDrawnMessage,
     /** For callers whose line may be drawn only by the next render. */

@@ -12,21 +12,30 @@ import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 const MIN_MOVE_ROWS = 8;
 
-/** The window stays at `start` until the reader has drifted by half the overscan, so scrolling redraws rarely. */
-export function startAroundReader(count: number, start: number, readerIndex: number, limits: VirtualLimits): number {
+interface WindowPosition {
+  msgsLength: number;
+  currentStart: number;
+  /** The message at the top of the view. */
+  readerIndex: number;
+}
+
+/** The window stays where it is until the reader has drifted by half the overscan, so scrolling redraws rarely. */
+export function computeVirtualStart(position: WindowPosition, limits: VirtualLimits): number {
+  const { msgsLength, currentStart, readerIndex } = position;
   const { windowSize, overscan } = limits;
-  const current = clampVirtualStart(count, start, windowSize);
-  const target = clampVirtualStart(count, readerIndex - overscan, windowSize);
+  const current = clampVirtualStart(msgsLength, currentStart, windowSize);
+  const targetStart = clampVirtualStart(msgsLength, readerIndex - overscan, windowSize);
   // Near either end the target stops short, and a small move is all that is left to make.
-  const atEitherEnd = target === 0 || target === maxVirtualStart(count, windowSize);
+  const atEitherEnd = targetStart === 0 || targetStart === maxVirtualStart(msgsLength, windowSize);
   const minMove = atEitherEnd ? 1 : Math.max(MIN_MOVE_ROWS, Math.floor(overscan / 2));
-  return Math.abs(target - current) < minMove ? current : target;
+  return Math.abs(targetStart - current) < minMove ? current : targetStart;
 }
 
 function startFor(place: ReaderPlace, count: number, drawnStart: number, limits: VirtualLimits): number {
   if (place.kind === "end") return maxVirtualStart(count, limits.windowSize);
   if (place.kind === "jump") return virtualStartForIndex(count, place.index, limits.windowSize);
-  return startAroundReader(count, drawnStart + (place.kind === "line" ? place.shift : 0), place.index, limits);
+  const currentStart = drawnStart + (place.kind === "line" ? place.shift : 0);
+  return computeVirtualStart({ msgsLength: count, currentStart, readerIndex: place.index }, limits);
 }
 
 interface WindowOptions {

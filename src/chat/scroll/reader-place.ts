@@ -1,6 +1,6 @@
 // Where the reader is, read before a redraw and put back after it. The drawn window is chosen around that place.
 
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { centredScrollTop, contentTopOf, findMessageLine, indexOnSpacer, locateLines } from "./drawn-lines";
 import { captureScrollAnchor, captureShiftAnchor, relocateAnchor, restoreAnchoredLine } from "./scroll-anchor";
 import { isChatAtEnd, setStickyBottom, stickToBottom } from "./sticky-bottom";
@@ -28,9 +28,9 @@ export function placeOfAnchor(anchor: ScrollAnchor | null, msgs: readonly ChatMe
 export function readReaderPlace(host: HTMLElement, key: string, msgs: readonly ChatMessage[]): ReaderPlace {
   if (isChatAtEnd(host, key)) return AT_END;
   const index = indexOnSpacer(host);
-  const message = index === null ? undefined : getChatHistoryViewportRuntime(host).drawn?.msgs[index];
   if (index === null || locateLines(host).visible.length > 0) return placeOfAnchor(captureScrollAnchor(host), msgs);
-  const today = message && msgs[index] !== message ? msgs.indexOf(message) : index;
+  const message = getChatHistoryViewportRuntime(host).drawn?.msgs[index];
+  const today = message ? findSameMessage(msgs, message) : index;
   return { kind: "spacer", index: today < 0 ? Math.min(index, msgs.length - 1) : today };
 }
 

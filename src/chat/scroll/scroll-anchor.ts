@@ -1,4 +1,4 @@
-import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
 import { isChatAtEnd, stickToBottom } from "./sticky-bottom";
 import {
@@ -34,18 +34,11 @@ export function captureShiftAnchor(host: Element): void {
   getChatHistoryViewportRuntime(host).shiftAnchor = captureScrollAnchor(host);
 }
 
-/** Either id will do, so that a message is still known once the server has acknowledged it. */
-function isSameMessage(a: ChatMessage, b: ChatMessage | undefined): boolean {
-  if (!b) return false;
-  if (a === b || (a.localId && a.localId === b.localId)) return true;
-  return serverMessageId(a) !== null && a.id === b.id;
-}
-
 /** The first anchored line whose message is still in the conversation, with its index of today. */
 export function relocateAnchor(anchor: ScrollAnchor, msgs: readonly ChatMessage[]) {
   for (const line of anchor.lines) {
     const { message, index: was } = line;
-    const index = isSameMessage(message, msgs[was]) ? was : msgs.findIndex((each) => isSameMessage(message, each));
+    const index = msgs[was] === message ? was : findSameMessage(msgs, message);
     if (index >= 0) return { line: { ...line, index }, shift: index - was };
   }
   return null;

@@ -11,7 +11,7 @@ import {
   virtualStartForIndex,
 } from "../../persistence/history/virtual-window";
 import { getReaderIndex } from "./drawn-lines";
-import { startAroundReader } from "./drawn-window";
+import { computeVirtualStart } from "./drawn-window";
 import { hasActiveStickyBottom, isChatAtEnd, setStickyBottom } from "./sticky-bottom";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
@@ -37,11 +37,11 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
 
   function maybeUpdateVirtualWindow(): void {
     const { drawn } = runtime;
-    if (!drawn || !shouldVirtualizeHistory(drawn.msgs.length, isChatSearchActive(store.get()), limits.threshold))
-      return;
+    const msgsLength = drawn?.msgs.length ?? 0;
+    if (!drawn || !shouldVirtualizeHistory(msgsLength, isChatSearchActive(store.get()), limits.threshold)) return;
     const target = isChatAtEnd(chatHost, drawn.key)
-      ? maxVirtualStart(drawn.msgs.length, limits.windowSize)
-      : startAroundReader(drawn.msgs.length, drawn.start, getReaderIndex(chatHost), limits);
+      ? maxVirtualStart(msgsLength, limits.windowSize)
+      : computeVirtualStart({ msgsLength, currentStart: drawn.start, readerIndex: getReaderIndex(chatHost) }, limits);
     if (target === drawn.start) return;
     if (nowMs() - lastMoveAt < MOVE_GAP_MS) {
       // A drag of the scrollbar may end just now, with the reader on an empty spacer.

@@ -1,4 +1,4 @@
-import { dmKey, roomKey } from "../../core/model/chat-target";
+import { historyResultKey } from "../../core/model/state/conversation-keys";
 import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
 
 /** A `history_result` frame, with its rows still as they came. */
@@ -23,15 +23,14 @@ const isGiven = (value: unknown) => value !== undefined && value !== null;
 
 /** Null when the frame names no conversation. */
 export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
-  const room = asText(frame.room);
-  const peer = asText(frame.peer);
-  if (!room && !peer) return null;
+  const key = historyResultKey(frame);
+  if (!key) return null;
   const rows = asList(frame.rows).map(asRecord);
   const beforeId = isGiven(frame.before_id) ? (asPositiveInteger(frame.before_id) ?? 0) : null;
   const isEmptyPage = beforeId !== null && rows.length === 0;
   return {
-    key: room ? roomKey(room) : dmKey(peer),
-    room,
+    key,
+    room: asText(frame.room),
     rows,
     newestId: Math.max(0, ...rows.map((row) => asPositiveInteger(row.id) ?? 0)),
     beforeId,

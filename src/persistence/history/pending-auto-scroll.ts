@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
-import { selectedKey } from "./engine/engine-core";
 
 /** One wish to show a chat's bottom, kept until the chat is drawn and dropped when another is chosen. */
 export function createPendingAutoScroll(scrollToBottom: (key: string) => void) {
@@ -11,7 +11,7 @@ export function createPendingAutoScroll(scrollToBottom: (key: string) => void) {
   }
 
   function applyPendingAutoScrollAfterRender(state: AppState): void {
-    if (pending?.key !== selectedKey(state)) pending = null;
+    if (pending?.key !== selectedConversationKey(state)) pending = null;
     if (!pending || !getSelectedChatKeyAllowingMenu(state)) return;
     const { key, waitForHistory } = pending;
     if (waitForHistory && !state.historyLoaded[key]) return;

@@ -15,7 +15,7 @@ type SendFrame = {
   forward?: MessageRef;
 } & Recipient;
 
-type HistoryFrame = {
+type HistoryRequest = {
   type: "history";
   /** Asks for the oldest rows after this id. */
   since_id?: number | null;
@@ -27,7 +27,7 @@ type HistoryFrame = {
 
 export type MessageFrame =
   | SendFrame
-  | HistoryFrame
+  | HistoryRequest
   | { type: "message_edit"; id: number; text: string }
   | { type: "message_delete"; id: number }
   | { type: "reaction_set"; id: number; emoji: string | null }

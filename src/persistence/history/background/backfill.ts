@@ -1,5 +1,6 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
@@ -8,7 +9,7 @@ import type { HistoryCacheMeta } from "../../message-cache/cache-meta";
 import { loadHistoryCachePrefs } from "../../message-cache/cache-prefs";
 import { countCachedHistory, readHistoryCacheMeta } from "../../message-cache/history-cache";
 import type { CatchUp } from "../engine/catch-up";
-import { type EngineCore, selectedKey } from "../engine/engine-core";
+import type { EngineCore } from "../engine/engine-core";
 import { createJobQueue, isBackgroundWelcome } from "./job-queue";
 import type { Warmup } from "./warmup";
 
@@ -51,7 +52,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   });
 
   function isUnattended(key: string): boolean {
-    return key !== selectedKey(store.get()) && !core.isAsking(key);
+    return key !== selectedConversationKey(store.get()) && !core.isAsking(key);
   }
 
   function schedule(): void {

@@ -1,9 +1,10 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { readCachedHistoryTail } from "../../message-cache/history-cache";
-import { type EngineCore, selectedKey } from "../engine/engine-core";
+import type { EngineCore } from "../engine/engine-core";
 import { withCachedTail } from "../merge-page";
 import { createJobQueue, isBackgroundWelcome } from "./job-queue";
 
@@ -18,7 +19,8 @@ export function createWarmup({ store, deviceCaps, isAsking }: EngineCore, onJobD
     maxQueued: deviceCaps.historyWarmupQueueMax,
     maxRunning: deviceCaps.historyWarmupConcurrency,
     jobTimeoutMs: JOB_TIMEOUT_MS,
-    isEligible: (key) => !visited.has(key) && key !== selectedKey(store.get()) && !isAsking(key) && isBlank(key),
+    isEligible: (key) =>
+      !visited.has(key) && key !== selectedConversationKey(store.get()) && !isAsking(key) && isBlank(key),
     run: showNewestCached,
     onJobTimeout: schedule,
   });

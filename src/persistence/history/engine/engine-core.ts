@@ -1,8 +1,6 @@
 import { createKeyedTimers } from "../../../core/async/keyed-timers";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
-import type { AppState } from "../../../core/model/app-state";
-import { conversationKey } from "../../../core/model/chat-target";
 import type { FrameOf, Send } from "../../../core/model/frames/gateway-message";
 import type { HistorySyncRecord } from "../../../core/model/sync-status";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
@@ -24,11 +22,6 @@ export interface EngineOptions {
 }
 
 export type PageFields = Pick<FrameOf<"history">, "since_id" | "before_id" | "limit" | "preview">;
-
-/** The key of the chosen chat, whether or not a page or a dialog covers it. */
-export function selectedKey({ selected }: AppState): string {
-  return selected ? conversationKey(selected) : "";
-}
 
 /** What every part of the engine shares: the way to the server, and the record of what is being asked. */
 export function createEngineCore(options: EngineOptions, onTimeout: (timeout: RequestTimeout) => void) {

@@ -4,6 +4,7 @@ import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
 import { type HistoryResult, readHistoryResult } from "../history-result";
@@ -11,7 +12,7 @@ import { getHistorySync, patchHistorySync } from "../history-sync";
 import { isConfirmed } from "../merge-page";
 import { createPendingAutoScroll } from "../pending-auto-scroll";
 import { createCatchUp } from "./catch-up";
-import { createEngineCore, type EngineOptions, selectedKey } from "./engine-core";
+import { createEngineCore, type EngineOptions } from "./engine-core";
 import { MAX_DELTA_ROWS } from "./history-limits";
 import { createNewestRequests, type HistoryRequestOptions } from "./newest-requests";
 import { createOlderPages, type PagingView } from "./older-pages";
@@ -32,7 +33,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   const autoScroll = createPendingAutoScroll(options.scrollToBottom);
   const catchUp = createCatchUp(core);
   const newest = createNewestRequests(core, catchUp, (key) => {
-    if (key === selectedKey(store.get())) autoScroll.markChatAutoScroll(key, true);
+    if (key === selectedConversationKey(store.get())) autoScroll.markChatAutoScroll(key, true);
   });
   const older = createOlderPages(core, options, newest.request);
   const previews = createPreviewQueue(core);
@@ -79,7 +80,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     }
 
     const state = store.get();
-    if (selectedKey(state) !== key) {
+    if (selectedConversationKey(state) !== key) {
       // The lost request must not use up the budget of the one that opening the chat will make.
       newest.markBehind(key);
     } else if (canRetry && isSignedInAndConnected(state)) {
@@ -114,7 +115,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   }
 
   function maybeBootstrapPrefetch(state: AppState): void {
-    const key = selectedKey(state);
+    const key = selectedConversationKey(state);
     const { loaded, loading, cursor } = getHistorySync(state, key);
     if (!state.authed || !state.selfId || !loaded || loading || !cursor) return;
     if (bootstrapped.has(key) || core.isAsking(key) || !bypass.mayHaveOlder(state, key)) return;

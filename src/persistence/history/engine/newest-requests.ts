@@ -1,5 +1,6 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
@@ -9,7 +10,7 @@ import { minMessageId } from "../../messages/message-ids";
 import { getHistorySync } from "../history-sync";
 import { confirmedNow, isConfirmed, withCachedTail } from "../merge-page";
 import type { CatchUp } from "./catch-up";
-import { type EngineCore, selectedKey } from "./engine-core";
+import type { EngineCore } from "./engine-core";
 import { MAX_DELTA_ROWS, PAGE_ROWS } from "./history-limits";
 
 const CACHE_MISS_HOLD_MS = 25_000;
@@ -98,7 +99,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
   }
 
   function confirmCachedTail(key: string, meta: HistoryCacheMeta | null, options: HistoryRequestOptions): void {
-    if (selectedKey(store.get()) !== key) return;
+    if (selectedConversationKey(store.get()) !== key) return;
     const { deltaBudgetMs } = limits;
     const isUnchecked = meta !== null && Date.now() - (meta.delta_checked_at ?? 0) > deltaBudgetMs;
     const isDue =

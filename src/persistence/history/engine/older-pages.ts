@@ -2,13 +2,14 @@ import { createDebouncer } from "../../../core/async/debounce";
 import { createSpacing } from "../../../core/async/spacing";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { NO_CONNECTION } from "../../../core/guards";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { readCachedHistoryBefore } from "../../message-cache/history-cache";
 import { getHistorySync } from "../history-sync";
 import { isConfirmed, withCachedOlderRows } from "../merge-page";
-import { type EngineCore, selectedKey } from "./engine-core";
+import type { EngineCore } from "./engine-core";
 import { MAX_DELTA_ROWS, PAGE_ROWS } from "./history-limits";
 import type { HistoryRequestOptions } from "./newest-requests";
 
@@ -55,7 +56,7 @@ export function createOlderPages(
     const state = store.get();
     if (!state.authed) return;
     if (state.conn !== "connected") store.set({ status: NO_CONNECTION });
-    else if (state.selected) pageUp(selectedKey(state), "more");
+    else if (state.selected) pageUp(selectedConversationKey(state), "more");
   }
 
   function pageUp(key: string, mode: string): void {
@@ -91,7 +92,7 @@ export function createOlderPages(
 
   function askServer(key: string, cursor: number): boolean {
     const state = store.get();
-    if (!isSignedInAndConnected(state) || selectedKey(state) !== key) return false;
+    if (!isSignedInAndConnected(state) || selectedConversationKey(state) !== key) return false;
     if (!core.budgets.pass(key, "more", MORE_BUDGET_MS)) return false;
     marks.page.add(key);
     core.timeouts.arm(key, "before");
@@ -124,7 +125,7 @@ export function createOlderPages(
     }
     const topZonePx = clamp(Math.round(clientHeight / 4), 96, 220);
     if (scrollTop > (scrollingUp ? topZonePx : VERY_TOP_PX)) return;
-    topWish = { key: selectedKey(store.get()), until: Date.now() + TOP_WISH_MS };
+    topWish = { key: selectedConversationKey(store.get()), until: Date.now() + TOP_WISH_MS };
     pageFromTop();
   }
 
@@ -143,7 +144,7 @@ export function createOlderPages(
 
   /** At the very top no further scroll event comes, so a trigger that a throttle dropped there is tried again. */
   function recheckTop(): void {
-    const isWanted = Date.now() < topWish.until && topWish.key === selectedKey(store.get());
+    const isWanted = Date.now() < topWish.until && topWish.key === selectedConversationKey(store.get());
     if (isWanted && chatHost.scrollTop <= VERY_TOP_PX) pageFromTop();
   }
 

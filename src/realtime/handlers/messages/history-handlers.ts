@@ -1,8 +1,8 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { asFlag, type UnknownRecord } from "../../../core/readers";
 import { withEntry } from "../../../core/records";
-import { selectedKey } from "../../../persistence/history/engine/engine-core";
 import { type HistoryResult, readHistoryResult } from "../../../persistence/history/history-result";
 import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
@@ -51,7 +51,8 @@ function deliveryStatusOf({ read, delivered }: UnknownRecord): MessageStatus {
 /** An older page stays in the cache alone when its chat is not open, or no longer reaches down to it. */
 function withRows(state: AppState, answer: HistoryResult, rows: ChatMessage[]): AppState {
   const { key, beforeId, preview } = answer;
-  const isWanted = preview || !beforeId || (key === selectedKey(state) && reachesHeldLines(state, key, beforeId));
+  const isWanted =
+    preview || !beforeId || (key === selectedConversationKey(state) && reachesHeldLines(state, key, beforeId));
   if (isWanted) return withServerPage(state, answer, rows);
   return state.historyLoading[key] ? patchHistorySync(state, key, { loading: false }) : state;
 }
