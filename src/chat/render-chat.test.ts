@@ -4,7 +4,6 @@ import { createAppLayout } from "../core/layout/app-layout";
 import type { AppState } from "../core/model/app-state";
 import type { FileTransfer } from "../core/model/files";
 import type { ChatMessage } from "../core/model/message";
-import { virtualLimitsFor } from "../persistence/history/virtual-window";
 import { signedInStore } from "../testing/app-store";
 import { incoming, PEER_ID, PEER_KEY, unsent } from "../testing/messages";
 import { type ChatAuxSurface, createAuxMounts } from "./bars/aux-mounts";
@@ -25,7 +24,7 @@ function openChat(
     historyLoaded: { [PEER_KEY]: true },
     ...overrides,
   });
-  const limits = virtualLimitsFor({ slowNetwork: false, constrained: false });
+  const limits = { threshold: 32, windowSize: 24, overscan: 8 };
   const { renderChat } = createChatRenderer({ layout, limits, auxMounts: createAuxMounts(fetchAux) });
   const redraws = vi.fn();
   renderChat(store.get());
@@ -41,9 +40,9 @@ function openChat(
 }
 
 test.each([
-  [320, "", [0, 319]],
-  [321, "", [81, 320]],
-  [321, "message", [0, 320]],
+  [32, "", [0, 31]],
+  [33, "", [9, 32]],
+  [33, "message", [0, 32]],
 ])("of %i messages, with the query '%s', those at %j are drawn", (count, chatSearchQuery, range) => {
   expect(openChat(series(count), { chatSearchOpen: true, chatSearchQuery }).drawnRange()).toEqual(range);
 });
@@ -51,7 +50,20 @@ test.each([
 test("a jump draws the window around its message, even from the bottom", () => {
   const chat = openChat(series(1000));
   chat.ensureIndexVisible(PEER_KEY, 1000, 10, false);
-  expect(chat.drawnRange()).toEqual([0, 239]);
+  expect(chat.drawnRange()).toEqual([0, 23]);
+});
+
+test.each([
+  ["a preview", [incoming(9)]],
+  ["a stored copy without them", series(6)],
+])("three unread messages get their divider though the chat opened on %s", (_, held) => {
+  const friend = { id: PEER_ID, online: true, unread: 3, last_seen_at: null };
+  const chat = openChat(held, { friends: [friend], historyPreviewOnly: { [PEER_KEY]: true } });
+  chat.store.set({ friends: [{ ...friend, unread: 0 }], lastRead: { [PEER_KEY]: { id: 9 } } });
+  for (const count of [9, 10]) {
+    chat.store.set({ conversations: { [PEER_KEY]: series(count) }, historyPreviewOnly: {} });
+    expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
+  }
 });
 
 test("typing and progress redraw nothing; a finished transfer does", () => {

@@ -10,12 +10,12 @@ import type { AuxMounts } from "./bars/aux-mounts";
 import { createChatBars } from "./bars/chat-bars";
 import { buildChatRenderState, type ChatRenderState, type ChatView, describeChatView } from "./chat-view";
 import { createChatLines } from "./lines/chat-lines";
-import { computeUnreadDivider } from "./lines/unread-divider";
 import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
 import { chooseWindow, measureAverageRowHeight } from "./scroll/drawn-window";
 import { placeOfAnchor, type ReaderPlace, readReaderPlace, restoreReaderPlace } from "./scroll/reader-place";
 import { keepPlaceAfterResize } from "./scroll/scroll-anchor";
 import { isNearBottom } from "./scroll/sticky-bottom";
+import { createUnreadDividerPlacer } from "./scroll/unread-anchor";
 import {
   CHAT_RENDERED_EVENT,
   getChatHistoryViewportRuntime,
@@ -43,6 +43,7 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   const runtime = getChatHistoryViewportRuntime(chatHost);
   const lines = createChatLines();
   const bars = createChatBars(layout, auxMounts);
+  const placeUnreadDivider = createUnreadDividerPlacer(chatHost);
   const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
   let memo: ChatRenderState | null = null;
   /** Where the reader was when a dialog or a page took the chat's place; null at the bottom. */
@@ -61,18 +62,6 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     }
     if (drawn?.key === key) return readReaderPlace(chatHost, key, msgs);
     return placeOfAnchor(leftAt?.key === key ? leftAt : null, msgs);
-  }
-
-  function placeUnreadDivider({ state, key, target, msgs, searchActive }: ChatView, virtualStart: number) {
-    const { unreadAnchors, unreadClearArmed, drawn } = runtime;
-    if (drawn?.key !== key) {
-      unreadAnchors.delete(key);
-      unreadClearArmed.delete(key);
-    }
-    const marks = { friends: state.friends, lastRead: state.lastRead[key], savedAnchor: unreadAnchors.get(key) };
-    const divider = computeUnreadDivider({ msgs, searchActive, selected: target, virtualStart, ...marks });
-    if (divider.anchor?.msgKey) unreadAnchors.set(key, divider.anchor);
-    return divider;
   }
 
   function redraw(view: ChatView): void {
