@@ -3,7 +3,7 @@ import { nowMs } from "../../core/platform/clock";
 import type { MessageAnchor } from "./message-anchor";
 
 /** Says whether the reader is glued to the newest message, and at which position that was decided. */
-export interface StickyBottomState {
+interface StickyBottomState {
   key: string;
   active: boolean;
   scrollTop: number;
@@ -25,7 +25,7 @@ export interface ScrollAnchor {
 }
 
 /** The messages on the page: those from `start` up to, but without, `end`. */
-export interface DrawnWindow {
+interface DrawnWindow {
   key: string;
   msgs: readonly ChatMessage[];
   start: number;
