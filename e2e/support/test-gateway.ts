@@ -22,7 +22,7 @@ export const PASSWORD = "test-password";
 /** An empty gateway with the controls that tests need. */
 export function startTestGateway(server: Server, siteDir: string) {
   const dataDir = mkdtempSync(join(tmpdir(), "tolvira-e2e-"));
-  const { wiretap, transfers, received, admitSockets, switches } = createTraffic();
+  const { wiretap, transfers, received, admitSockets, jam, switches } = createTraffic();
   const { hub, close } = attachGateway(server, { dataDir, siteDir, wiretap });
 
   async function connectAs(user: User) {
@@ -69,6 +69,9 @@ export function startTestGateway(server: Server, siteDir: string) {
     ...switches,
     /** Breaks the browsers' connections (of this user); they reconnect by themselves. */
     dropSockets,
+    /** The user's present connections lose all their frames (of this type) in one direction, until the returned function is called. */
+    jam: (user: User, direction: "requests" | "replies", type?: string) =>
+      jam(clientsOf(hub, user.id), direction, type),
     /** Breaks every connection and refuses new ones, until the returned function is called. */
     goDown(): () => void {
       admitSockets(false);

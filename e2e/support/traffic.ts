@@ -5,8 +5,7 @@ import type { Client } from "../../dev/gateway/socket/hub";
 import type { GatewayMessage } from "../../src/core/model/frames/gateway-message";
 
 interface FrameRule {
-  type: string;
-  user: User | undefined;
+  applies: (client: Client, frame: GatewayMessage) => boolean;
   /** Takes a matching frame in place of its receiver. */
   take: (passOn: () => void) => void;
 }
@@ -20,6 +19,10 @@ interface TransferRule {
 const STALL_MS = 500;
 
 const concerns = (user: User | undefined, userId: string | undefined) => !user || user.id === userId;
+
+function framesOfType(type: string, user: User | undefined): FrameRule["applies"] {
+  return (client, frame) => frame.type === type && concerns(user, client.session?.userId);
+}
 
 function cutDownload(response: ServerResponse, passOn: () => void): void {
   response.once("pipe", (source) => {
@@ -47,7 +50,7 @@ export function createTraffic() {
   let admitsSockets = true;
 
   function route(rules: Set<FrameRule>, client: Client, frame: GatewayMessage, passOn: () => void): void {
-    const rule = [...rules].find(({ type, user }) => type === frame.type && concerns(user, client.session?.userId));
+    const rule = [...rules].find((candidate) => candidate.applies(client, frame));
     if (rule) rule.take(passOn);
     else passOn();
   }
@@ -72,19 +75,29 @@ export function createTraffic() {
 
   function loseOnce(rules: Set<FrameRule>) {
     return (type: string, user?: User): void => {
-      const rule: FrameRule = { type, user, take: () => rules.delete(rule) };
+      const rule: FrameRule = { applies: framesOfType(type, user), take: () => rules.delete(rule) };
       rules.add(rule);
     };
   }
 
   function holdReplies(type: string, user?: User): () => void {
     const held: (() => void)[] = [];
-    const rule: FrameRule = { type, user, take: (passOn) => held.push(passOn) };
+    const rule: FrameRule = { applies: framesOfType(type, user), take: (passOn) => held.push(passOn) };
     outboundRules.add(rule);
     return () => {
       outboundRules.delete(rule);
       for (const passOn of held.splice(0)) passOn();
     };
+  }
+
+  function jam(clients: Client[], direction: "requests" | "replies", type?: string): () => void {
+    const rules = direction === "requests" ? inboundRules : outboundRules;
+    const rule: FrameRule = {
+      applies: (client, frame) => clients.includes(client) && (!type || frame.type === type),
+      take: () => {},
+    };
+    rules.add(rule);
+    return () => rules.delete(rule);
   }
 
   function disturbTransfer(method: TransferRule["method"], take: TransferRule["take"]): void {
@@ -94,6 +107,7 @@ export function createTraffic() {
   return {
     wiretap,
     transfers,
+    jam,
     received: (type: string, user?: User) =>
       frames.filter(({ frame, userId }) => frame.type === type && concerns(user, userId)).map(({ frame }) => frame),
     admitSockets(admits: boolean): void {

@@ -2,6 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileMeta, FileTransfer } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import type { Store } from "../../core/store";
+import { replaceInOrder } from "../../persistence/messages/merge-messages";
 import { applyFileTransfersLocal } from "../../persistence/stores/delivery-state";
 import { installUrlRelease } from "./held-urls";
 
@@ -64,7 +65,7 @@ export function createFileTransferStateFeature({ store, scheduleSaveFileTransfer
   ): void {
     const lines = store.get().conversations[chatKey] ?? [];
     const message = lines.find((line) => carriesFile(line, localId));
-    if (message) setLines(chatKey, lines.with(lines.indexOf(message), update(message)));
+    if (message) setLines(chatKey, replaceInOrder(lines, message, update(message)));
   }
 
   function removeConversationFileMessage(chatKey: string, localId: string): void {

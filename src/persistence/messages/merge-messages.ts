@@ -13,11 +13,30 @@ export function compareByTime(a: ChatMessage, b: ChatMessage): number {
   return a.ts - b.ts || (a.id ?? 0) - (b.id ?? 0) || (a.localId ?? "").localeCompare(b.localId ?? "");
 }
 
-/** Server lines go by id and all others by time. That is no total order, which the built-in sort tolerates. */
-function compareForDisplay(a: ChatMessage, b: ChatMessage): number {
-  const idOfA = serverMessageId(a);
-  const idOfB = serverMessageId(b);
-  return idOfA !== null && idOfB !== null ? idOfA - idOfB : compareByTime(a, b);
+/**
+ * Server lines go by id and all others by time. That is no total order, so each kind is sorted by itself:
+ * wherever a waiting line ends up, it cannot disturb the order of the server's.
+ */
+function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
+  const stored = lines.filter(serverMessageId).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
+  const local = lines.filter((line) => !serverMessageId(line)).sort(compareByTime);
+  const sorted: ChatMessage[] = [];
+  for (const line of stored) {
+    while (local[0] && compareByTime(local[0], line) < 0) sorted.push(...local.splice(0, 1));
+    sorted.push(line);
+  }
+  return [...sorted, ...local];
+}
+
+/** Puts `updated` in the place of `line`, or as near to it as its server id allows. */
+export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage, updated: ChatMessage): ChatMessage[] {
+  const index = lines.indexOf(line);
+  const ownId = serverMessageId(updated);
+  if (ownId === null) return lines.with(index, updated);
+  const others = lines.toSpliced(index, 1);
+  const earliest = others.findLastIndex(({ id }) => id && id < ownId) + 1;
+  const firstLater = others.findIndex(({ id }) => id && id > ownId);
+  return others.toSpliced(Math.max(earliest, firstLater < 0 ? index : Math.min(index, firstLater)), 0, updated);
 }
 
 /** The newer copy wins, except for the three things that the server's copy may not know. */
@@ -37,7 +56,7 @@ export function mergeMessages(base: readonly ChatMessage[], incoming: readonly C
     const present = lines.get(key);
     lines.set(key, present ? mergeMessageRecord(present, line) : line);
   }
-  return [...lines.values()].sort(compareForDisplay);
+  return sortForDisplay([...lines.values()]);
 }
 
 export function mergeConversations(

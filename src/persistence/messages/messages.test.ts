@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
 import { signedInState } from "../../testing/app-store";
 import { BASE_TS, incoming, outgoing, PEER_KEY, unsent } from "../../testing/messages";
-import { findListOverlapIndex, mergeConversations, mergeMessages, upsertConversationMessage } from "./merge-messages";
+import {
+  findListOverlapIndex,
+  mergeConversations,
+  mergeMessages,
+  replaceInOrder,
+  upsertConversationMessage,
+} from "./merge-messages";
 import { maxMessageId, minMessageId } from "./message-ids";
 import { normalizeStoredMessage, normalizeStoredMessageList, normalizeStoredReactions } from "./stored-message";
 
@@ -95,4 +101,20 @@ test("an upsert replaces a known id in place and appends everything else", () =>
   const lines = upserted.conversations[PEER_KEY] ?? [];
   expect(lines).toEqual([outgoing(5, { text: "new", localId: "a" }), unsent("b"), incoming(1), unsent("c")]);
   expect([minMessageId(lines), maxMessageId(lines), minMessageId([unsent("b")])]).toEqual([1, 5, null]);
+});
+
+test("a waiting line never disturbs the order of the server's lines", () => {
+  const held = [outgoing(3, { ts: BASE_TS }), unsent("a", { ts: BASE_TS + 1 })];
+  const merged = mergeMessages(held, [incoming(2, { ts: BASE_TS + 2 })]);
+  expect(merged.flatMap(({ id }) => id ?? [])).toEqual([2, 3]);
+});
+
+test.each([
+  [1, [1, 2, 4, 6]],
+  [3, [2, 3, 4, 6]],
+  [7, [2, 4, 6, 7]],
+])("a line that gets the id %i takes its place among the others", (id, order) => {
+  const line = unsent("a");
+  const lines = [incoming(2), line, incoming(4), incoming(6)];
+  expect(replaceInOrder(lines, line, { ...line, id }).map((placed) => placed.id)).toEqual(order);
 });

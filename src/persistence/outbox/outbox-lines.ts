@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
+import { replaceInOrder } from "../messages/merge-messages";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
 import { removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
@@ -95,13 +96,6 @@ export function settleAccepted(
     status ? withMark(accepted, status) : accepted,
   );
   return withoutEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
-}
-
-/** A message that has waited moves below those that the server stored in the meantime. */
-function replaceInOrder(lines: ChatMessage[], waiting: ChatMessage, accepted: ChatMessage): ChatMessage[] {
-  const index = lines.indexOf(waiting);
-  const lastEarlier = lines.findLastIndex(({ id }) => id && id < (accepted.id ?? 0));
-  return lines.toSpliced(index, 1).toSpliced(Math.max(index, lastEarlier), 0, accepted);
 }
 
 export function settleRefused(state: AppState, tag: SendTag): AppState {

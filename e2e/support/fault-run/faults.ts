@@ -1,0 +1,116 @@
+import { expect } from "@playwright/test";
+import type { User } from "../../../dev/gateway/data/records";
+import type { TestGateway } from "../test-gateway";
+import { setTabHidden } from "../visibility";
+import type { Conversation } from "./conversation";
+import type { Dice } from "./dice";
+import { fillStorage, isLeader, RECOVERY_MS, type Seat, takeSeat, whenOnline } from "./seat";
+
+interface Stage {
+  gateway: TestGateway;
+  dice: Dice;
+  conversation: Conversation;
+  /** Two tabs of one user. */
+  twins: [Seat, Seat];
+  single: Seat;
+}
+
+/** The faults by name. Each strikes while messages are on their way, and ends with everybody online again. */
+export function createFaults({ gateway, dice, conversation, twins, single }: Stage) {
+  const { talk, sendFile } = conversation;
+  const seats = [...twins, single];
+  const anySeat = () => dice.either(dice.either(...twins), single);
+  const seatsOf = (user: User) => seats.filter((seat) => seat.user === user);
+  const findLeader = async () => ((await isLeader(twins[0])) ? twins[0] : twins[1]);
+
+  /** Runs something that ends the user's socket. The peer writes meanwhile. */
+  async function outage({ user, peer }: Seat, strike: () => unknown): Promise<void> {
+    // The leading tab asks for the boards after every sign-in.
+    const signIns = () => gateway.received("board_list", user).length;
+    const before = signIns();
+    await Promise.all([strike(), talk(seatsOf(peer))]);
+    await expect.poll(signIns, { timeout: RECOVERY_MS, intervals: [100] }).toBeGreaterThan(before);
+    await Promise.all(seats.map(whenOnline));
+  }
+
+  const drop = (seat: Seat) => outage(seat, () => gateway.dropSockets(seat.user));
+
+  /** Leaves messages of everybody unanswered on the user's socket: either they or their answers never arrive. */
+  async function jam({ user }: Seat, direction = dice.either<"requests" | "replies">("requests", "replies")) {
+    gateway.jam(user, direction);
+    await talk(seats);
+  }
+
+  async function jamAndDrop(seat: Seat, direction?: "requests" | "replies"): Promise<void> {
+    await jam(seat, direction);
+    await drop(seat);
+  }
+
+  async function jamAndReload(seat: Seat): Promise<void> {
+    await jam(seat);
+    await outage(seat, async () => {
+      const wasLeader = await isLeader(seat);
+      await seat.page.reload();
+      if (!wasLeader) gateway.dropSockets(seat.user);
+      await takeSeat(seat);
+    });
+  }
+
+  return {
+    async "the socket drops in the middle of talking"() {
+      const seat = anySeat();
+      const talking = seatsOf(seat.user).map((speaker) => talk([speaker]));
+      await Promise.race(talking);
+      await Promise.all([...talking, drop(seat)]);
+    },
+
+    "messages are lost with the socket": () => jamAndDrop(anySeat(), "requests"),
+
+    "answers are lost with the socket": () => jamAndDrop(anySeat(), "replies"),
+
+    async "acknowledgements go missing on a socket that lives on"() {
+      const seat = anySeat();
+      const stop = gateway.jam(seat.user, "replies", "message_delivered");
+      await talk(seats);
+      stop();
+      await talk(seats);
+      await drop(seat);
+    },
+
+    "a page reloads": () => jamAndReload(anySeat()),
+
+    async "the leading tab closes"() {
+      const leader = await findLeader();
+      const context = leader.page.context();
+      await jam(leader);
+      await outage(leader, async () => {
+        await leader.page.close();
+        leader.page = await context.newPage();
+        await leader.page.goto("/");
+        await takeSeat(leader);
+      });
+    },
+
+    async "the leading tab is hidden"() {
+      const leader = await findLeader();
+      await jam(leader);
+      await outage(leader, () => setTabHidden(leader.page, true));
+      await setTabHidden(leader.page, false);
+    },
+
+    async "the storage fills"() {
+      const seat = anySeat();
+      const free = await fillStorage(seat);
+      await jamAndDrop(seat);
+      await jamAndReload(seat);
+      await free();
+    },
+
+    async "a file's transfer is cut"() {
+      gateway.cutUpload();
+      gateway.cutDownload();
+      const sender = anySeat();
+      await Promise.all([sendFile(sender), talk(seats.filter((seat) => seat !== sender))]);
+    },
+  };
+}

@@ -1,0 +1,116 @@
+import { expect, type Page } from "@playwright/test";
+import type { User } from "../../../dev/gateway/data/records";
+import { PASSWORD } from "../test-gateway";
+
+/** Frequent drops stretch the client's wait before it reconnects to half a minute. */
+export const RECOVERY_MS = 60_000;
+const STEP_MS = 3000;
+
+/** A user at one tab, with the chat with `peer` open. The page is replaced when the tab is closed. */
+export interface Seat {
+  user: User;
+  peer: User;
+  page: Page;
+}
+
+const composer = ({ page }: Seat) => page.locator(".input-wrap .composer-field textarea");
+
+export function whenOnline(seat: Seat): Promise<void> {
+  return expect(composer(seat)).toBeEnabled({ timeout: RECOVERY_MS });
+}
+
+/** Gets from a freshly loaded page to the chat. Another tab's sign-in may take the form away at any moment. */
+export async function takeSeat(seat: Seat): Promise<void> {
+  const { page, peer } = seat;
+  const form = page.locator("#auth-pages");
+  await expect(page.locator(".boot")).toBeHidden({ timeout: RECOVERY_MS });
+  await expect(async () => {
+    if (await form.isVisible()) {
+      await page.locator("#auth-pw").fill(PASSWORD, { timeout: STEP_MS });
+      await form.locator("button[type=submit]").click({ timeout: STEP_MS });
+    }
+    await page.locator(`.row[data-ctx-id="${peer.id}"]`).first().click({ timeout: STEP_MS });
+  }).toPass({ timeout: RECOVERY_MS });
+  await whenOnline(seat);
+}
+
+/** The client has taken a text once it empties the composer. While the connection is down, the user tries again. */
+export async function say(seat: Seat, text: string): Promise<void> {
+  const field = composer(seat);
+  do {
+    await field.fill(text, { timeout: RECOVERY_MS });
+    await field.press("Enter");
+  } while (await field.inputValue());
+}
+
+export function isLeader({ page }: Seat): Promise<boolean> {
+  return page.evaluate(() => Reflect.get(globalThis, "__tolvira_net_role") === "leader");
+}
+
+/** Uses up the device's storage, and answers the function that frees it. */
+export async function fillStorage(seat: Seat): Promise<() => Promise<void>> {
+  const snapshotKey = `tolvira_chat_history_v2:${seat.user.id}`;
+  // The history is what the client gives up to keep its unsent messages.
+  await seat.page.waitForFunction((key) => key in localStorage, snapshotKey, { polling: 100 });
+  await seat.page.evaluate(() => {
+    for (let length = 2 ** 22; length >= 1; length /= 2) {
+      try {
+        localStorage.setItem(`ballast ${length}`, "x".repeat(length));
+      } catch {
+        // Too much; half of it may still fit.
+      }
+    }
+  });
+  return () =>
+    seat.page.evaluate(() => {
+      for (const key of Object.keys(localStorage)) if (key.startsWith("ballast")) localStorage.removeItem(key);
+    });
+}
+
+/** The drawn lines by their place in the chat, each as its server id and its "№…" mark. */
+function drawnLines({ page }: Seat): Promise<[number, string][]> {
+  return page
+    .locator(".chat-lines > [data-msg-idx]")
+    .evaluateAll((lines) =>
+      lines.map((line): [number, string] => [
+        Number(line.dataset.msgIdx),
+        `${line.dataset.msgId} ${line.textContent.match(/№\d+\./)}`,
+      ]),
+    );
+}
+
+export async function readLastLines(seat: Seat, count: number): Promise<string[]> {
+  return (await drawnLines(seat)).slice(-count).map(([, line]) => line);
+}
+
+function scrollBy({ page }: Seat, screens: number): Promise<boolean> {
+  return page.locator(".chat-host").evaluate(async (host, by) => {
+    host.dispatchEvent(new WheelEvent("wheel", { deltaY: by }));
+    host.scrollTop += by * host.clientHeight;
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    return host.scrollHeight - host.clientHeight - host.scrollTop < 2;
+  }, screens);
+}
+
+/** Pages up to the chat's first line, and reads down from there: a long chat is never drawn whole. */
+export async function readAllLines(seat: Seat, firstLine: string): Promise<string[]> {
+  await expect(async () => {
+    await scrollBy(seat, 1);
+    await scrollBy(seat, -1000);
+    expect((await drawnLines(seat))[0]).toEqual([0, firstLine]);
+  }).toPass({ timeout: RECOVERY_MS, intervals: [250] });
+
+  const lines: string[] = [];
+  await expect(async () => {
+    const isAtEnd = await scrollBy(seat, 0);
+    for (const [index, line] of await drawnLines(seat)) lines[index] = line;
+    const isGapless = Object.keys(lines).length === lines.length;
+    await scrollBy(seat, isGapless ? 3 : -3);
+    expect(isAtEnd && isGapless && !(await hasUndrawnEnd(seat))).toBe(true);
+  }).toPass({ timeout: RECOVERY_MS, intervals: [50] });
+  return lines;
+}
+
+function hasUndrawnEnd({ page }: Seat): Promise<boolean> {
+  return page.locator('[data-virtual-spacer="bottom"]').isVisible();
+}
