@@ -1,0 +1,194 @@
+import { cpSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, type Page } from "@playwright/test";
+import { stampBuild } from "../scripts/build_pwa/stamp-build";
+import { openChat } from "./support/chat";
+import { SITE_DIR, test } from "./support/fixture";
+import { waitForWorker } from "./support/service-worker";
+import { signIn } from "./support/sign-in";
+
+const UNSERVED_BUILD = "9.9.9-0123456789ab";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? "", key);
+const updateLog = (page: Page) => stored(page, "tolvira_pwa_update_log_v1");
+const activeBuild = (page: Page) => stored(page, "tolvira_active_build_id_v1");
+
+/** Puts the page on a clock that the test can wind on, and counts the documents that it loads. */
+function watchLoads() {
+  const loads = { count: 0, prepare };
+
+  async function prepare(page: Page): Promise<void> {
+    page.on("load", () => loads.count++);
+    await page.clock.install();
+  }
+
+  return loads;
+}
+
+/** Goes in steps, so that the worker and the server, which live in real time, get their turns. */
+async function letTimePass(page: Page, seconds: number): Promise<void> {
+  for (let passed = 0; passed < seconds; passed += 1) await page.clock.runFor(1000);
+}
+
+async function waitForLog(page: Page, text: string): Promise<void> {
+  await expect.poll(() => letTimePass(page, 1).then(() => updateLog(page)), { intervals: [50] }).toContain(text);
+}
+
+async function waitForLoads(page: Page, loads: { count: number }, count: number): Promise<void> {
+  // The reload may cut a step of the clock short.
+  const step = () => letTimePass(page, 1).catch(() => {});
+  await expect.poll(() => step().then(() => loads.count), { intervals: [50] }).toBe(count);
+}
+
+/** The next build of the same version: a copy of the site under an id of its own. */
+function makeRelease(directory: string): string {
+  cpSync(SITE_DIR, directory, { recursive: true });
+  const script = readFileSync(join(directory, "sw.js"), "utf8");
+  const [, version = ""] = /BUILD_ID = "(.+)-/.exec(script) ?? [];
+  return stampBuild(directory, version, script.replace(/^[\s\S]*?\n\];\n/, ""));
+}
+
+test("a first visit never reloads", async ({ anna, gateway, openAs }) => {
+  const loads = watchLoads();
+  const page = await openAs(anna, { prepare: loads.prepare });
+  await waitForWorker(page);
+  const buildId = await activeBuild(page);
+  await waitForLog(page, `build ${buildId} ok`);
+  await letTimePass(page, 60);
+
+  expect(loads.count).toBe(1);
+  expect(await updateLog(page)).not.toMatch(/auto_|sw_update|bootstrap/);
+  expect(gateway.received("client_info")[0]).toMatchObject({ version: buildId });
+});
+
+test("the page moves to a new build once, when idle, with its draft and outbox", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}, info) => {
+  seed.messages(boris, anna, 1);
+  const loads = watchLoads();
+  const page = await openAs(anna, { prepare: loads.prepare });
+  await waitForWorker(page);
+  await openChat(page, boris);
+  gateway.loseRequest("send");
+  await composer(page).fill("в пути");
+  await composer(page).press("Enter");
+  await gateway.waitFor("send");
+  await composer(page).fill("черновик");
+
+  const buildId = makeRelease(info.outputPath("release"));
+  gateway.serveSite(info.outputPath("release"));
+  await page.evaluate(() => dispatchEvent(new Event("online")));
+  await expect.poll(() => updateLog(page)).toContain(`build ${buildId}`);
+  await letTimePass(page, 20);
+  expect(await updateLog(page), "the user is still writing").not.toContain("auto_try");
+  expect(gateway.db.messages.size).toBe(1);
+
+  await composer(page).blur();
+  await waitForLoads(page, loads, 2);
+  await signIn(page, anna);
+  await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
+  await expect(composer(page)).toHaveValue("черновик");
+  await expect.poll(() => [...gateway.db.messages.values()].slice(1).map(({ text }) => text)).toEqual(["в пути"]);
+
+  await composer(page).blur();
+  await waitForLog(page, `build ${buildId} ok`);
+  await letTimePass(page, 60);
+  expect(loads.count).toBe(2);
+  expect(await stored(page, "tolvira_pwa_auto_apply_guard_v1")).toBe("");
+});
+
+function refuseWorker(): void {
+  navigator.serviceWorker.register = () => Promise.reject(new DOMException("Denied", "SecurityError"));
+}
+
+for (const hasWorker of [true, false]) {
+  test(`an announced build is waited for until it is served, ${hasWorker ? "with" : "without"} a worker`, async ({
+    anna,
+    gateway,
+    openAs,
+  }, info) => {
+    const loads = watchLoads();
+    let probed = false;
+    const page = await openAs(anna, {
+      async prepare(page) {
+        page.on("response", (response) => {
+          probed ||= response.url().includes("sw.js?ts=");
+        });
+        if (!hasWorker) await page.addInitScript(refuseWorker);
+        await loads.prepare(page);
+      },
+    });
+    // The check at the page's start must be over: its answer would withdraw the announcement.
+    await expect.poll(() => probed).toBe(true);
+    if (hasWorker) await waitForLog(page, " ok");
+
+    gateway.push(anna, { type: "update_required", latest: UNSERVED_BUILD });
+    if (!hasWorker) await page.getByRole("button", { name: "Позже" }).click();
+    await waitForLog(page, `auto_wait ${UNSERVED_BUILD}`);
+    await letTimePass(page, 90);
+    expect(loads.count).toBe(1);
+
+    const buildId = makeRelease(info.outputPath("release"));
+    gateway.serveSite(info.outputPath("release"));
+    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await waitForLoads(page, loads, 2);
+    await signIn(page, anna);
+    await letTimePass(page, 60);
+    expect([loads.count, await activeBuild(page)]).toEqual([2, buildId]);
+  });
+}
+
+test("a forced update with nothing newer restarts in the same chat", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 1);
+  const loads = watchLoads();
+  const page = await openAs(anna, { prepare: loads.prepare });
+  await waitForWorker(page);
+  await openChat(page, boris);
+  await composer(page).fill("черновик");
+  await page.keyboard.press("F2");
+  await page.getByRole("button", { name: "Принудительно обновить PWA" }).click();
+
+  // The watchdog removes the installation at the first start, and starts again.
+  await expect(page.locator("#auth-pages")).toBeVisible();
+  await expect.poll(() => page.evaluate(() => sessionStorage.getItem("tolvira_updating")).catch(() => "1")).toBeNull();
+  await expect.poll(() => loads.count).toBeGreaterThan(1);
+  await waitForWorker(page);
+  await signIn(page, anna);
+  expect(await updateLog(page)).toContain("force_reload manual_force");
+  await page.keyboard.press("Escape");
+  await expect(composer(page)).toHaveValue("черновик");
+});
+
+test("the desktop shell's update is downloaded and installed from its toasts", async ({ anna, openAs }) => {
+  const calls: string[] = [];
+  const page = await openAs(anna, {
+    async prepare(page) {
+      await page.exposeFunction("noteCall", (call: string) => calls.push(call));
+      await page.addInitScript(`window.tolviraDesktop = { updates: {
+        getStatus: () => ({ state: "idle" }),
+        onStatus(listener) { window.pushStatus = listener; },
+        async download() { await noteCall("download"); return { state: "downloading", progress: { percent: 42.6 } }; },
+        async install() {
+          await noteCall("install, saved: " + sessionStorage.getItem("tolvira_restart_state_v1").startsWith("{"));
+          return { state: "installing" };
+        },
+      } }`);
+    },
+  });
+  const push = (state: string) => page.evaluate(`pushStatus({ state: "${state}", updateInfo: { version: "2.1" } })`);
+  const header = page.locator("header");
+
+  await push("available");
+  await expect(header).toContainText("Доступно desktop обновление v2.1");
+  await header.getByRole("button", { name: "Скачать" }).click();
+  await expect(header).toContainText("Скачиваем desktop обновление 43%");
+  await push("ready");
+  await header.getByRole("button", { name: "Перезапустить" }).click();
+  await expect(header).toContainText("Перезапускаем для desktop обновления…");
+  expect(calls).toEqual(["download", "install, saved: true"]);
+});

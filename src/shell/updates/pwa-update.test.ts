@@ -1,0 +1,144 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
+import { setStabilityHold } from "../../core/platform/updates/stability-hold";
+import { signedInStore } from "../../testing/app-store";
+import { fakeLocation } from "../../testing/fake-device";
+import { stubFetch } from "../../testing/fake-fetch";
+import { fakeServiceWorker, fakeWorker } from "../../testing/fake-service-worker";
+import { fileTransfer } from "../../testing/file-transfers";
+import { createPwaUpdateFeature } from "./pwa-update";
+import { UPDATE_TEXTS } from "./update-texts";
+
+const RUNNING = "1.0-aaaaaaaaaaaa";
+const NEXT = "1.0-bbbbbbbbbbbb";
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const log = () => localStorage.getItem("tolvira_pwa_update_log_v1") ?? "";
+let closePage = () => {};
+afterEach(() => closePage());
+
+/** A page that runs `RUNNING`. An empty worker id plays a worker that never answers. */
+function openPage(builds: { worker: string; script: string }, state: Partial<AppState> = {}) {
+  closePage();
+  if (!vi.isFakeTimers()) vi.useFakeTimers();
+  const location = fakeLocation("https://app.test/");
+  const { controller, registration, tellPage } = fakeServiceWorker({});
+  controller.postMessage.mockImplementation(() => tellPage({ type: "BUILD_ID", buildId: builds.worker }));
+  stubFetch(() => new Response(`const BUILD_ID="${builds.script}";`));
+  const store = signedInStore({ clientVersion: RUNNING, ...state });
+  const send = vi.fn(() => true);
+  const feature = createPwaUpdateFeature({
+    store,
+    send,
+    getLastUserInputAt: () => 0,
+    hasPendingHistoryActivityForUpdate: () => false,
+    hasPendingPreviewActivityForUpdate: () => false,
+  });
+  feature.installEventListeners();
+  closePage = feature.dispose;
+  return { store, send, feature, location, registration };
+}
+
+describe("the automatic update", () => {
+  test.each<[string, Partial<AppState>]>([
+    ["a download", { fileTransfers: [fileTransfer({ status: "downloading" })] }],
+    ["an offered upload", { fileTransfers: [fileTransfer({ status: "offering" })] }],
+    ["loading history", { historyLoading: { "dm:1": true } }],
+    ["a dialog", { modal: { kind: "update" } }],
+  ])("waits for %s to end", async (_, busy) => {
+    const { store, location } = openPage({ worker: NEXT, script: NEXT }, busy);
+    await pass(30_000);
+    expect(location.reload).not.toHaveBeenCalled();
+
+    store.set({ fileTransfers: [], historyLoading: {}, modal: null });
+    await pass(800);
+    expect(location.reload).toHaveBeenCalledOnce();
+    expect({ ...sessionStorage }).toMatchObject({ tolvira_updating: "1" });
+    expect(sessionStorage.getItem("tolvira_force_recover")).toBeNull();
+  });
+
+  test("waits out a stability hold", async () => {
+    const { location } = openPage({ worker: NEXT, script: NEXT });
+    setStabilityHold("media_preview_failed");
+    await pass(21_000);
+    expect(log()).toContain("auto_hold media_preview_failed:18800");
+    expect(location.reload).not.toHaveBeenCalled();
+    await pass(200);
+    expect(location.reload).toHaveBeenCalledOnce();
+  });
+
+  test("rests for ten minutes after three restarts that did not reach the build", async () => {
+    const restart = async (waitMs: number) => {
+      const { location } = openPage({ worker: NEXT, script: NEXT });
+      dispatchPwaEvent("tolvira:pwa-build", { buildId: RUNNING });
+      await pass(waitMs);
+      return location.reload.mock.calls.length;
+    };
+    const reloads = [await restart(2000), await restart(2000), await restart(2000), await restart(590_000)];
+    expect(reloads).toEqual([1, 1, 1, 0]);
+    expect(log()).toContain(`auto_backoff ${NEXT}`);
+    await pass(20_000);
+    expect(log()).toMatch(/auto_backoff.*auto_try [^"]+#1/);
+  });
+
+  test("is not set off by the bare version of the running build", async () => {
+    const { store, send } = openPage({ worker: RUNNING, script: RUNNING });
+    await pass(0);
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: "1.0" });
+    expect(store.get().clientVersion).toBe(RUNNING);
+    expect(send.mock.calls).toEqual([[expect.objectContaining({ type: "client_info", version: RUNNING })]]);
+  });
+
+  test("gives an installing worker time, and keeps the installation", async () => {
+    const builds = { worker: RUNNING, script: NEXT };
+    const { location, registration } = openPage(builds);
+    const installing = fakeWorker();
+    Object.assign(registration, { installing });
+    await pass(7000);
+    builds.worker = NEXT;
+    Object.assign(installing, { state: "activated" }).dispatchEvent(new Event("statechange"));
+    await pass(20_000);
+    expect(location.replace).not.toHaveBeenCalled();
+    expect(location.reload).toHaveBeenCalledOnce();
+  });
+
+  test.each([RUNNING, ""])("resets a worker stuck at '%s' only when idle, and only once", async (worker) => {
+    const first = openPage({ worker, script: NEXT }, { modal: { kind: "update" } });
+    await pass(30_000);
+    expect(first.location.replace).not.toHaveBeenCalled();
+    first.store.set({ modal: null });
+    await pass(3000);
+    expect(first.location.replace).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("?__pwa_reset="));
+    expect(log()).toContain(`manual_pwa_reset stuck:${worker || "none"}->${NEXT}`);
+
+    const { location } = openPage({ worker, script: NEXT });
+    await pass(120_000);
+    expect([location.replace.mock.calls, location.reload.mock.calls]).toEqual([[], []]);
+  });
+});
+
+describe("an update that the user asks for", () => {
+  test.each([
+    ["nothing is known", null, "manual_no_update unknown", 0],
+    ["the server has announced a build", NEXT, "force_reload manual_latest", 1],
+    ["the announced build is the running one", RUNNING, "force_reload manual_latest_force", 1],
+  ])("when %s", async (_, updateLatest, logged, reloads) => {
+    const { feature, location } = openPage({ worker: RUNNING, script: RUNNING }, { updateLatest });
+    await feature.applyPwaUpdateNow({ mode: "manual" });
+    expect(log()).toContain(`${logged}"`);
+    expect(location.reload).toHaveBeenCalledTimes(reloads);
+  });
+
+  test.each([
+    [true, UPDATE_TEXTS.forcedReload, "1"],
+    [false, "Нет соединения", null],
+  ])("forced twice at once with onLine %s ends in '%s'", async (onLine, status, recoveryFlag) => {
+    const { feature, store, location } = openPage({ worker: RUNNING, script: RUNNING });
+    Object.assign(navigator, { onLine });
+    await Promise.all([feature.forcePwaUpdate(), feature.forcePwaUpdate()]);
+    expect(store.get().status).toBe(status);
+    expect(location.reload).toHaveBeenCalledTimes(Number(onLine));
+    expect(sessionStorage.getItem("tolvira_force_recover")).toBe(recoveryFlag);
+  });
+});
