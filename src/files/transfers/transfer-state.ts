@@ -14,10 +14,6 @@ interface FileTransferStateOptions {
   scheduleSaveFileTransfers: () => void;
 }
 
-export function progressPercent(movedBytes: number, size: number): number {
-  return size > 0 ? Math.min(100, Math.round((movedBytes * 100) / size)) : 0;
-}
-
 /** Own files are cached before they upload, so a cached copy says nothing about how the upload went. */
 export function withCachedCopy(transfer: FileTransfer, url: string, meta: FileMeta): FileTransfer {
   if (transfer.direction === "out") return { ...transfer, url };

@@ -5,6 +5,7 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { isDataPlaneFailure, resumableDownload } from "../http/resumable-download";
+import { NO_PROGRESS } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { retryPolicyFor } from "../retry-policy";
 import type { HttpDownloadJob } from "./http-download-queue";
@@ -31,7 +32,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   function restart(download: FileDownloadState, reason: string): void {
     // Bytes that a stream has passed on cannot be taken back.
     if (download.streamId) throw new Error(`http_download_reset_${reason}`);
-    Object.assign(download, { chunks: [], received: 0, lastProgress: 0 });
+    Object.assign(download, { chunks: [], received: 0, ...NO_PROGRESS });
     pushDebugEvent("file.http.reset", { fileId: download.fileId, reason });
     downloads.updateRecord(download.fileId, { status: "downloading", progress: 0 });
   }

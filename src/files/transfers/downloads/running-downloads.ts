@@ -7,21 +7,21 @@ import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import type { PendingViewer } from "../../viewer/pending-viewer";
 import { findTransfer, resolveFileOrigin } from "../known-file";
+import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { type FileTransferStateFeature, progressPercent, withoutFileOffer } from "../transfer-state";
+import { type FileTransferStateFeature, withoutFileOffer } from "../transfer-state";
 import { triggerBrowserDownload } from "./browser-download";
 import { postStreamChunk, postStreamEnd, postStreamError } from "./stream-messages";
 
 export const DOWNLOAD_FAILED = "download_failed";
 
-export interface FileDownloadState extends FileMeta {
+export interface FileDownloadState extends FileMeta, ProgressMeter {
   fileId: string;
   /** "awaited" until the server has answered with an address or with the first of its frames. */
   channel: "awaited" | "http" | "socket";
   /** Stays empty while the bytes go to a stream. */
   chunks: Uint8Array<ArrayBuffer>[];
   received: number;
-  lastProgress: number;
   /** The service worker's stream that receives the bytes. */
   streamId: string | null;
   silenceTimer?: ReturnType<typeof setTimeout>;
@@ -78,7 +78,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     { streamId = downloadByFileId.get(fileId)?.streamId ?? null, record = {} as Partial<FileTransfer> } = {},
   ): FileDownloadState {
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
-    const download = { fileId, name, size, mime, channel, chunks: [], received: 0, lastProgress: 0, streamId };
+    const download = { fileId, name, size, mime, channel, chunks: [], received: 0, streamId, ...NO_PROGRESS };
     downloadByFileId.set(fileId, download);
     watchSilence(download);
     putRecord(download, { ...record, status: "downloading", progress: 0, error: null });
@@ -87,15 +87,16 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   /** Answers false when the download's stream refuses the bytes. */
   function take(download: FileDownloadState, bytes: Uint8Array<ArrayBuffer>): boolean {
+    // Measured first: a stream takes the bytes away.
+    const length = bytes.byteLength;
     if (!download.streamId) download.chunks.push(bytes);
     else if (!postStreamChunk(download.streamId, bytes)) return false;
-    download.received += bytes.byteLength;
+    download.received += length;
     watchSilence(download);
     fileGet.touch(download.fileId);
-    const progress = progressPercent(download.received, download.size);
-    if (progress === download.lastProgress) return true;
-    download.lastProgress = progress;
-    updateRecord(download.fileId, { status: "downloading", progress });
+    if (advanceProgress(download, download.received, download.size)) {
+      updateRecord(download.fileId, { status: "downloading", progress: download.lastProgress });
+    }
     return true;
   }
 

@@ -10,9 +10,9 @@ export function canStreamFiles(): boolean {
   return controllingWorker() !== null && typeof ReadableStream === "function";
 }
 
-/** A copy is handed over: the bytes may be a view of a larger buffer, and a transfer would empty all of it. */
-export function postStreamChunk(streamId: string, bytes: Uint8Array): boolean {
-  const chunk = bytes.slice();
+/** Takes the bytes away from the caller. A view of a larger buffer is copied, or the transfer would empty all of it. */
+export function postStreamChunk(streamId: string, bytes: Uint8Array<ArrayBuffer>): boolean {
+  const chunk = bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();
   const message = { type: "PWA_STREAM_CHUNK", streamId, chunk } as const;
   return postToWorker(controllingWorker(), message, [chunk.buffer]) || postToWorker(controllingWorker(), message);
 }

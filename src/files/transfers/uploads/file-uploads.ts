@@ -6,6 +6,7 @@ import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { registerFileUrlToken } from "../http/file-urls";
+import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
 import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
@@ -54,7 +55,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       target,
       caption: caption.trimEnd(),
       bytesSent: 0,
-      lastProgress: 0,
+      ...NO_PROGRESS,
       aborted: false,
     };
     options.markChatAutoScroll(conversationKey(target), false);

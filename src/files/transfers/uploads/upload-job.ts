@@ -1,6 +1,7 @@
 import type { ChatTarget } from "../../../core/model/chat-target";
+import type { ProgressMeter } from "../progress-meter";
 
-export interface FileUploadJob {
+export interface FileUploadJob extends ProgressMeter {
   /** Shared with the transfer record and the chat line's attachment. */
   localId: string;
   /** Who is sending; nothing of the job may leave from another account. */
@@ -11,7 +12,6 @@ export interface FileUploadJob {
   caption: string;
   /** The offset that the server is known to have reached. */
   bytesSent: number;
-  lastProgress: number;
   /** The transports stop at their next step and leave the record alone. */
   aborted: boolean;
 }

@@ -4,8 +4,9 @@ import type { FileTransfer } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/online";
 import type { Store } from "../../../core/store";
+import { advanceProgress } from "../progress-meter";
 import { isRetryableUploadError } from "../retry-policy";
-import { type FileTransferStateFeature, progressPercent } from "../transfer-state";
+import type { FileTransferStateFeature } from "../transfer-state";
 import { sendSocketChunks } from "./socket-upload";
 import { type HttpUploadFailure, sendTusPieces } from "./tus-upload";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
@@ -34,10 +35,8 @@ export function createUploadTransports(options: UploadTransportOptions) {
   }
 
   function reportProgress(job: FileUploadJob): void {
-    const progress = progressPercent(job.bytesSent, job.file.size);
-    if (progress === job.lastProgress) return;
-    job.lastProgress = progress;
-    report(job, { status: "uploading", progress });
+    if (!advanceProgress(job, job.bytesSent, job.file.size)) return;
+    report(job, { status: "uploading", progress: job.lastProgress });
   }
 
   function reportUploaded(job: FileUploadJob): void {
