@@ -1,7 +1,7 @@
 import { setReloadFlush } from "../core/platform/updates/reload";
 import { installEditingInputRestore } from "../features/composer/editing-input-restore";
 import { installHistoryCacheAutosave, installPresenceTickAndFlush } from "../persistence/local-state/page-lifecycle";
-import { applyRestartState, saveRestartState } from "../persistence/local-state/restart-state";
+import { applyRestartState, restartStateFeature } from "../persistence/local-state/restart-state";
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
@@ -27,7 +27,7 @@ export function finishAppBoot(app: AppContext, root: HTMLElement): void {
   applyRestartState(store, features.composerInput.setComposerText);
   setReloadFlush(() => {
     saveEverything();
-    saveRestartState(store.get());
+    restartStateFeature.save(store.get());
   });
   installPresenceTickAndFlush(store, saveEverything);
   installStoreSyncWatchers(app);

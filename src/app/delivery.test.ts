@@ -249,3 +249,16 @@ test("a line that the snapshot shows as unanswered does not stay failed beside i
   await run(1000);
   expect(second.lines()).toMatchObject([{ id: 1, text: "hi", status: "sent" }]);
 });
+
+test("a message that was on its way when the session ended does not take the answer to a later one", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("one");
+  server.endSession();
+  await run(1000);
+  tab.signIn();
+  await run(1000);
+  tab.say("two");
+  await run(1000);
+  expect(server.texts()).toEqual(["one", "two"]);
+});

@@ -79,6 +79,11 @@ export function simulateServer() {
     deliver,
     texts: () => messages.map(({ text }) => text),
     push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
+    /** The socket stays open, signed out. */
+    endSession(): void {
+      current().userId = "";
+      session.answers.push({ type: "session_replaced" });
+    },
     /** Whatever is on the wire, in either direction, is lost. */
     drop: () => current().socket.readyState === FakeSocket.OPEN && session.socket.drop(),
   };

@@ -9,7 +9,7 @@ import { savePinsForUser } from "../stores/chat-lists";
 import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
 import { createLocalState } from "./local-state";
 import { installPresenceTickAndFlush } from "./page-lifecycle";
-import { applyRestartState, saveRestartState } from "./restart-state";
+import { applyRestartState, restartStateFeature } from "./restart-state";
 
 function justSignedIn(overrides: Partial<AppState> = {}) {
   vi.useFakeTimers();
@@ -81,7 +81,7 @@ test.each([
   ["other", { input: "", page: "main", pinned: [], selected: null }],
 ])("what a reload carries over is kept only for its owner: %s signs in", (selfId, expected) => {
   const editing = { key: PEER_KEY, id: 1, prevDraft: "draft" };
-  saveRestartState(signedInState({ input: "edited", editing, page: "files", pinned: ["dm:a"] }));
+  restartStateFeature.save(signedInState({ input: "edited", editing, page: "files", pinned: ["dm:a"] }));
   const store = testStore({ authRememberedId: SELF_ID });
   const setComposerText = vi.fn();
   applyRestartState(store, setComposerText);

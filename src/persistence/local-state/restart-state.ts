@@ -38,18 +38,20 @@ function readSnapshot(stored: UnknownRecord) {
 
 type RestartSnapshot = ReturnType<typeof readSnapshot>;
 
-export function saveRestartState(state: AppState): void {
+function save(state: AppState): void {
   const { editing, selected } = state;
   // An edit does not survive the reload, and its text must not turn into a new message.
   const input = selected && editing?.key === conversationKey(selected) ? editing.prevDraft : state.input;
   tabStorage.setJson(RESTART_STATE_KEY, { v: VERSION, ...readSnapshot({ ...state, input }) });
 }
 
-function consumeRestartState(): RestartSnapshot | null {
+function consume(): RestartSnapshot | null {
   const stored = asRecord(tabStorage.getJson(RESTART_STATE_KEY));
   tabStorage.remove(RESTART_STATE_KEY);
   return stored.v === VERSION ? readSnapshot(stored) : null;
 }
+
+export const restartStateFeature = { save, consume };
 
 function mergeRestartSnapshot(state: AppState, snapshot: RestartSnapshot): AppState {
   const merged = applyNavigation({ ...state, ...snapshot, page: state.page }, snapshot);
@@ -58,7 +60,7 @@ function mergeRestartSnapshot(state: AppState, snapshot: RestartSnapshot): AppSt
 
 /** Must run before hydration is installed, which would save a stranger's restored drafts under the new account. */
 export function applyRestartState(store: Store, setComposerText: (text: string) => void): void {
-  const snapshot = consumeRestartState();
+  const snapshot = restartStateFeature.consume();
   if (!snapshot) return;
 
   function show(shown: RestartSnapshot): void {
