@@ -4,7 +4,7 @@ import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
 import { signedInState } from "../testing/app-store";
-import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
+import { BASE_TS, outboxEntry, outgoing, PEER_KEY, SELF_ID } from "../testing/messages";
 import { simulateBrowser } from "../testing/simulated-browser";
 import { limitDeviceStorage } from "../testing/storage-quota";
 
@@ -228,7 +228,7 @@ test("an answer that goes to the wrong message is put right by history, and noth
   tab.say("one");
   tab.say("two");
   server.serve();
-  server.push({ type: "message_delivered", to: PEER_ID, id: 2 });
+  server.loseAnswer();
   await exchange();
   server.drop();
   await run(10_000);

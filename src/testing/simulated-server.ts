@@ -79,6 +79,7 @@ export function simulateServer() {
     deliver,
     texts: () => messages.map(({ text }) => text),
     push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
+    loseAnswer: () => void current().answers.shift(),
     /** The socket stays open, signed out. */
     endSession(): void {
       current().userId = "";

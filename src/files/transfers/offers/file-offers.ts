@@ -16,7 +16,7 @@ import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
-import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
+import { mergeConversations } from "../../../persistence/messages/merge-messages";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { withoutFileOffer } from "../transfer-state";
 import { announceFileOffer, isAttendingTab } from "./offer-alerts";
@@ -144,7 +144,11 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     if (!offer.id) return;
     const chatKey = offer.room ? roomKey(offer.room) : dmKey(offer.from);
     const message = offerMessage(offer, frame, store.get().selfId);
-    store.set((state) => upsertConversationMessage(state, chatKey, message));
+    // Merged, not appended: an offer that had to wait for this code to load has been overtaken by later messages.
+    store.set((state) => ({
+      ...state,
+      conversations: mergeConversations(state.conversations, { [chatKey]: [message] }),
+    }));
 
     announceFileOffer(store.get(), offer, chatKey, options.showToast);
     if (getSelectedChatKey(store.get()) === chatKey) {
