@@ -1,5 +1,6 @@
 import { defineConfig } from "vitest/config";
 import { buildPwa } from "./scripts/build_pwa/plugin.ts";
+import { fewChunks } from "./scripts/vite/chunks.ts";
 import { inlineIcons } from "./scripts/vite/icons.ts";
 import { retryImports } from "./scripts/vite/retry-imports.ts";
 import { buildSettings } from "./scripts/vite/settings.ts";
@@ -8,7 +9,7 @@ import { bootWatchdog } from "./scripts/vite/watchdog.ts";
 export default defineConfig({
   base: "./",
   define: buildSettings(),
-  plugins: [inlineIcons(), bootWatchdog(), retryImports(), buildPwa()],
+  plugins: [inlineIcons(), bootWatchdog(), fewChunks(), retryImports(), buildPwa()],
   server: { host: "127.0.0.1" },
   build: {
     cssCodeSplit: false,

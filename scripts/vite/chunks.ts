@@ -1,0 +1,61 @@
+import type { Plugin, Rolldown } from "vite";
+
+const ENTRY = "src/app/main.ts";
+const APP = "src/app/start-app.ts";
+
+type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
+
+/** The loads that bring this module with them: the page's entry and the targets of `import()`. */
+function rootsOf(id: string, graph: Graph): string[] {
+  const reached = new Set([id]);
+  for (const module of reached)
+    for (const importer of graph.getModuleInfo(module)?.importers ?? []) reached.add(importer);
+  return [...reached].filter(
+    (module) => module.endsWith(ENTRY) || graph.getModuleInfo(module)?.dynamicImporters.length,
+  );
+}
+
+function chunkOf(id: string, graph: Graph): string | null {
+  const roots = rootsOf(id, graph);
+  const inApp = roots.some((root) => root.endsWith(APP));
+  // What the app shares with the entry cannot live in the entry, which is still waiting for the app to load.
+  if (roots.some((root) => root.endsWith(ENTRY))) return inApp ? "boot-helpers" : null;
+  if (inApp) return "app";
+  return roots.length > 1 && !roots.includes(id) ? "app-shared" : null;
+}
+
+/**
+ * Left alone, the bundler makes a file of every set of modules that two lazy parts share, some two hundred
+ * in all. This keeps the start to one file, and what only the lazy parts share to one more.
+ */
+export function fewChunks(): Plugin {
+  return {
+    name: "few-chunks",
+    apply: "build",
+    config: () => ({
+      build: {
+        rolldownOptions: {
+          output: {
+            codeSplitting: {
+              includeDependenciesRecursively: false,
+              groups: [{ name: chunkOf, debugName: "by-roots" }],
+            },
+          },
+        },
+      },
+    }),
+    // The entry imports the app dynamically; this fetches it beside the entry instead of after it.
+    transformIndexHtml(_, { bundle = {} }) {
+      const app = Object.values(bundle).find((chunk) => chunk.type === "chunk" && chunk.name === "app");
+      return (
+        app && [
+          {
+            tag: "link",
+            attrs: { rel: "modulepreload", crossorigin: true, href: `./${app.fileName}` },
+            injectTo: "head",
+          },
+        ]
+      );
+    },
+  };
+}
