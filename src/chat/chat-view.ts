@@ -1,26 +1,25 @@
 import type { AppState } from "../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../core/model/chat-target";
-import type { ChatMessage } from "../core/model/message";
+import { EMPTY_MESSAGES } from "../core/model/message";
 import { isChatSearchActive } from "../core/model/state/selected-chat";
 import { clamp } from "../core/numbers";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
 import { getHistorySync } from "../persistence/history/history-sync";
 
-const NO_MESSAGES: readonly ChatMessage[] = [];
-const NO_HITS: readonly number[] = [];
+const EMPTY_SEARCH_HITS: readonly number[] = [];
 
 /** The open chat, as its lines and bars need to know it. */
 export function describeChatView(state: AppState, target: ChatTarget) {
   const key = conversationKey(target);
   const { loaded, loading, loadingSlots, hasMore, cursor, previewOnly } = getHistorySync(state, key);
   const searchActive = isChatSearchActive(state);
-  const hits = searchActive ? state.chatSearchHits : NO_HITS;
+  const hits = searchActive ? state.chatSearchHits : EMPTY_SEARCH_HITS;
   const selection = state.chatSelection?.key === key ? state.chatSelection : null;
   return {
     state,
     target,
     key,
-    msgs: state.conversations[key] ?? NO_MESSAGES,
+    msgs: state.conversations[key] ?? EMPTY_MESSAGES,
     history: { loaded, loading, loadingSlots, previewOnly, hasMore: hasMore ?? (loaded && cursor !== null) },
     mobileUi: isMobileLikeUi(),
     searchActive,
@@ -60,6 +59,7 @@ export function buildChatRenderState(view: ChatView) {
     boardsRef: state.boards,
     rightPanelRef: state.rightPanel,
     fileTransfersRef: state.fileTransfers,
+    fileOffersRef: state.fileOffersIn,
     fileThumbsRef: state.fileThumbs,
     messageView: state.messageView,
   };

@@ -89,6 +89,13 @@ test("typing and progress redraw nothing; a finished transfer does", () => {
   expect(chat.redraws).toHaveBeenCalledOnce();
 });
 
+test("an offer that is listed after its message was drawn can be accepted there", () => {
+  const file = { name: "a.zip", size: 9 };
+  const chat = openChat([incoming(1, { attachment: { kind: "file", fileId: "f", ...file } })]);
+  chat.store.set({ fileOffersIn: [{ ...file, id: "f", from: PEER_ID, room: null }] });
+  expect(chat.chatHost.querySelector(".file-action")?.textContent).toBe("Принять");
+});
+
 test("the search field keeps its element and focus as its tabs appear and messages come", () => {
   const chat = openChat(series(2), { chatSearchOpen: true });
   const input = requireElement(chat.chatTop, "#chat-search-input");

@@ -12,7 +12,7 @@ import { renderMediaOverlayControls } from "../media/media-overlay";
 import { renderVisualPreview } from "../media/preview-button";
 import { renderMessageText } from "../text/message-text";
 import { type AlbumRun, type AlbumRunItem, lastAlbumItem } from "./album-run";
-import { type AlbumLayoutItem, type AlbumLayoutOptions, AlbumSide } from "./mosaic-geometry";
+import { type AlbumLayoutItem, type AlbumLayoutOptions, type AlbumLayoutResult, AlbumSide } from "./mosaic-geometry";
 import { computeAlbumLayout } from "./mosaic-layout";
 
 const UNKNOWN_SIZE = { w: 1000, h: 1000 };
@@ -37,15 +37,17 @@ function renderAlbumToggle({ items, opts }: AlbumContent): HTMLElement | null {
   return renderMessageSelectToggle({ ...opts, selectionIdx: groupEndIdx, groupStartIdx: items[0].idx, groupEndIdx });
 }
 
-type Mosaic = ReturnType<typeof computeAlbumLayout>;
-
 function sizeOf({ info }: AlbumRunItem) {
   const [w, h] = [info.thumbW ?? info.mediaW, info.thumbH ?? info.mediaH];
   return w && h ? { w, h } : UNKNOWN_SIZE;
 }
 
 /** In percent, so that the mosaic shrinks as a whole in a bubble narrower than its frame. */
-function placeTile(tile: HTMLElement, { geometry, sides }: AlbumLayoutItem, { width, height }: Mosaic): void {
+function placeTile(
+  tile: HTMLElement,
+  { geometry, sides }: AlbumLayoutItem,
+  { width, height }: AlbumLayoutResult,
+): void {
   const percent = (part: number, whole: number) => `${(part / whole) * 100}%`;
   tile.style.left = percent(geometry.x, width);
   tile.style.top = percent(geometry.y, height);
@@ -56,7 +58,7 @@ function placeTile(tile: HTMLElement, { geometry, sides }: AlbumLayoutItem, { wi
   }
 }
 
-function renderGrid(album: AlbumContent, caption: string, mosaic: Mosaic): HTMLElement {
+function renderGrid(album: AlbumContent, caption: string, mosaic: AlbumLayoutResult): HTMLElement {
   const tiles = album.items.map(({ idx, info }, position) => {
     const preview = renderVisualPreview(info, { msgIdx: idx, caption, inAlbum: true });
     const place = mosaic.layout[position];

@@ -14,6 +14,12 @@ export interface AlbumLayoutItem {
   sides: number;
 }
 
+export interface AlbumLayoutResult {
+  width: number;
+  height: number;
+  layout: AlbumLayoutItem[];
+}
+
 export function tile(x: number, y: number, width: number, height: number, sides: number): AlbumLayoutItem {
   return { geometry: { x, y, width, height }, sides };
 }

@@ -1,7 +1,14 @@
 // Lays an album out as a mosaic. Up to four pictures get a hand-made arrangement in a frame that is at most
 // as high as it is wide. Below, W is the frame's width, M the narrowest column and S the gap.
 
-import { type AlbumLayoutItem, type AlbumLayoutOptions, AlbumSide, averageRatio, tile } from "./mosaic-geometry";
+import {
+  type AlbumLayoutItem,
+  type AlbumLayoutOptions,
+  type AlbumLayoutResult,
+  AlbumSide,
+  averageRatio,
+  tile,
+} from "./mosaic-geometry";
 import { layoutInRows } from "./mosaic-rows";
 
 const { Top, Right, Bottom, Left } = AlbumSide;
@@ -12,6 +19,9 @@ const MIN_COLUMN_PX = 60;
 const WIDE_RATIO = 1.2;
 const NARROW_RATIO = 0.8;
 const PANORAMA_RATIO = 2;
+/** Two wide pictures are stacked when they are this wide on average, and the second is hardly the wider one. */
+const STACKED_AVERAGE_RATIO = 1.4;
+const STACKED_RATIO_STEP = 0.2;
 const TOP_TILE_SHARE = 0.66;
 
 interface Frame {
@@ -28,6 +38,10 @@ const isWide = (ratio: number) => ratio > WIDE_RATIO;
 const isNarrow = (ratio: number) => ratio < NARROW_RATIO;
 const isSquare = (ratio: number) => !isWide(ratio) && !isNarrow(ratio);
 
+function layoutOne(ratio: number, { W }: Frame) {
+  return [tile(0, 0, W, W / ratio, Left | Top | Right | Bottom)];
+}
+
 function layoutTwoTopBottom([r0, r1]: Two, { W, S }: Frame) {
   const height = round(min(W / r0, W / r1, (W - S) / 2));
   return [tile(0, 0, W, height, Left | Top | Right), tile(0, height + S, W, height, Left | Bottom | Right)];
@@ -42,13 +56,26 @@ function layoutSideBySide([r0, r1]: Two, rightWidth: number, { W, S }: Frame) {
   ];
 }
 
-function layoutTwo(ratios: Two, frame: Frame) {
+function layoutTwoLeftRightEqual(ratios: Two, frame: Frame) {
+  return layoutSideBySide(ratios, (frame.W - frame.S) / 2, frame);
+}
+
+function layoutTwoLeftRight(ratios: Two, frame: Frame) {
   const [r0, r1] = ratios;
   const { W, M, S } = frame;
-  if (ratios.every(isWide) && averageRatio(ratios) > 1.4 && r1 - r0 < 0.2) return layoutTwoTopBottom(ratios, frame);
-  if (ratios.every(isWide) || ratios.every(isSquare)) return layoutSideBySide(ratios, (W - S) / 2, frame);
   const atEqualHeights = (W - S) / r0 / (1 / r0 + 1 / r1);
   return layoutSideBySide(ratios, min(round(max(0.4 * (W - S), atEqualHeights)), W - S - round(1.5 * M)), frame);
+}
+
+function layoutTwo(ratios: Two, frame: Frame) {
+  const [r0, r1] = ratios;
+  const bothWide = ratios.every(isWide);
+  if (bothWide && averageRatio(ratios) > STACKED_AVERAGE_RATIO && r1 - r0 < STACKED_RATIO_STEP) {
+    return layoutTwoTopBottom(ratios, frame);
+  }
+  return bothWide || ratios.every(isSquare)
+    ? layoutTwoLeftRightEqual(ratios, frame)
+    : layoutTwoLeftRight(ratios, frame);
 }
 
 function layoutThreeLeftAndOther([r0, r1, r2]: Three, { W, M, S }: Frame) {
@@ -77,6 +104,10 @@ function layoutThreeTopAndOther([r0, r1, r2]: Three, frame: Frame) {
     tile(0, top + S, half, height, Bottom | Left),
     tile(half + S, top + S, half, height, Bottom | Right),
   ];
+}
+
+function layoutThree(ratios: Three, frame: Frame) {
+  return isNarrow(ratios[0]) ? layoutThreeLeftAndOther(ratios, frame) : layoutThreeTopAndOther(ratios, frame);
 }
 
 /** Null when the middle tile, which gets what the other two leave, would be a sliver. */
@@ -111,18 +142,25 @@ function layoutFourLeftAndOther([r0, r1, r2, r3]: Four, { W, M, S }: Frame) {
   ];
 }
 
+function layoutFour(ratios: Four, frame: Frame) {
+  return isWide(ratios[0]) ? layoutFourTopAndOther(ratios, frame) : layoutFourLeftAndOther(ratios, frame);
+}
+
 function layoutByHand(ratios: readonly number[], frame: Frame): AlbumLayoutItem[] | null {
   const [r0, r1, r2, r3] = ratios;
   if (r0 === undefined) return [];
-  if (r1 === undefined) return [tile(0, 0, frame.W, frame.W / r0, Left | Top | Right | Bottom)];
+  if (r1 === undefined) return layoutOne(r0, frame);
   if (ratios.length > 4 || ratios.some((ratio) => ratio > PANORAMA_RATIO)) return null;
   if (r2 === undefined) return layoutTwo([r0, r1], frame);
-  if (r3 === undefined) return (isNarrow(r0) ? layoutThreeLeftAndOther : layoutThreeTopAndOther)([r0, r1, r2], frame);
-  return (isWide(r0) ? layoutFourTopAndOther : layoutFourLeftAndOther)([r0, r1, r2, r3], frame);
+  if (r3 === undefined) return layoutThree([r0, r1, r2], frame);
+  return layoutFour([r0, r1, r2, r3], frame);
 }
 
 /** One rectangle for each size, or none at all when there are too many. */
-export function computeAlbumLayout(sizes: readonly { w: number; h: number }[], options: AlbumLayoutOptions) {
+export function computeAlbumLayout(
+  sizes: readonly { w: number; h: number }[],
+  options: AlbumLayoutOptions,
+): AlbumLayoutResult {
   const ratios = sizes.map(({ w, h }) => w / h);
   const W = max(MIN_FRAME_PX, round(options.maxWidth));
   const M = max(MIN_COLUMN_PX, round(options.minWidth));

@@ -73,6 +73,25 @@ test.each([
   expect([all("video").length, all("[data-action=media-toggle]").length]).toEqual([players, players]);
 });
 
+const MARKUP = `"><iframe src=x onload=alert(1)>`;
+const HOSTILE_FILE = { kind: "file", name: MARKUP, size: 1, fileId: MARKUP } as const;
+const HOSTILE_REF = { from: PEER_ID, text: MARKUP, via_bot: MARKUP, post_author: MARKUP };
+const HOSTILE_ROOM = { groupId: "7", from: MARKUP, name: MARKUP, handle: null, description: MARKUP, rules: MARKUP };
+
+test.each<[string, Partial<ChatMessage>]>([
+  [".msg-from-name", {}],
+  [".msg-text", { text: `https://a.example/${MARKUP}` }],
+  [".msg-ref-text", { forward: HOSTILE_REF }],
+  [".msg-caption", { text: MARKUP, attachment: HOSTILE_FILE }],
+  [".msg-react-emoji", { reactions: { counts: { [MARKUP]: 1 }, mine: null } }],
+  [".msg-pre", { kind: "sys", attachment: { kind: "action", payload: { kind: "group_invite", ...HOSTILE_ROOM } } }],
+])("markup stays text in %s", (selector, fields) => {
+  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: MARKUP, handle: MARKUP } };
+  const { all, texts } = draw(incoming(1, fields), { profiles });
+  expect(texts(selector)[0]).toContain(MARKUP);
+  expect(all("iframe, [onload]")).toEqual([]);
+});
+
 test("an invitation is a card whose answers name the room", () => {
   const room = { groupId: "77", from: "", name: null, handle: "team", description: null, rules: null };
   const attachment = { kind: "action", payload: { kind: "group_invite", ...room } } as const;

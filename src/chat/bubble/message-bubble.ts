@@ -21,11 +21,12 @@ export interface MessageOptions {
   selected: boolean;
 }
 
+function renderContentShell(content: HTMLElement, meta: HTMLElement): HTMLElement {
+  return buildElement("div", { class: "msg-content-shell" }, [content, meta]);
+}
+
 function renderTextContent(message: ChatMessage, { boardUi }: MessageOptions) {
-  const shell = buildElement("div", { class: "msg-content-shell" }, [
-    renderMessageText(message.text, { boardUi }),
-    renderMessageMeta(message),
-  ]);
+  const shell = renderContentShell(renderMessageText(message.text, { boardUi }), renderMessageMeta(message));
   return { children: [shell], traits: { text: message.text } };
 }
 

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import type { AppState } from "../../core/model/app-state";
+import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { signedInState } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
@@ -103,6 +104,31 @@ test("a renamed user redraws the lines that show the name, and no others", () =>
   const after = draw(msgs, { profiles: { [PEER_ID]: { id: PEER_ID, display_name: "Анна" } } });
 
   expect(newOnes(before, after).map(({ dataset }) => dataset.msgId)).toEqual(["1", "3"]);
+});
+
+const THUMB = { url: "blob:thumb", mime: null, ts: 0, w: 4, h: 3, mediaW: null, mediaH: null };
+const OFFER = { id: "f1", from: PEER_ID, name: "a.jpg", size: 10, room: null };
+const fetched = (fields: Partial<FileTransfer> = {}) => ({
+  fileTransfers: [fileTransfer({ name: "a.jpg", status: "complete", url: "https://files.example/a", ...fields })],
+});
+
+test.each<[string, Partial<AppState>, Partial<AppState>]>([
+  ["a contact's name", {}, { friends: [{ id: PEER_ID, online: false, unread: 0, last_seen_at: null, handle: "b" }] }],
+  ["an offer", {}, { fileOffersIn: [OFFER] }],
+  ["a thumbnail", {}, { fileThumbs: { f1: THUMB } }],
+  ["a thumbnail's size", { fileThumbs: { f1: THUMB } }, { fileThumbs: { f1: { ...THUMB, w: 900 } } }],
+  ["a new address", fetched(), fetched({ url: "blob:a" })],
+  ["a receipt", fetched(), fetched({ receivedBy: ["7"] })],
+  ["another error", fetched({ status: "error", error: "a" }), fetched({ status: "error", error: "b" })],
+  ["the end of a preview", { ...fetched(), historyPreviewOnly: { [PEER_KEY]: true } }, fetched()],
+])("a kept line follows %s, and looks like one drawn afresh", (_, before, after) => {
+  const draw = openChat();
+  const msgs = [photo(1)];
+  const stale = draw(msgs, before)[1]?.outerHTML;
+  const kept = draw(msgs, after)[1]?.outerHTML;
+
+  expect(kept).not.toBe(stale);
+  expect(kept).toBe(openChat()(msgs, after)[1]?.outerHTML);
 });
 
 test("progress is written into the drawn row, while a new status redraws it", () => {

@@ -62,10 +62,8 @@ function describeChat(options: ChatLinesOptions): { models: LineModel[]; isEmpty
   const content = buildChatLineItems(options).map((item) => describeItem(item, options));
   const lines = content.length > 0 || loaded ? [...describeHistoryHead(options), ...content] : [];
   if (lines.length > 0) {
-    const [top, bottom] = [
-      describeSpacer("top", options.topSpacerPx),
-      describeSpacer("bottom", options.bottomSpacerPx),
-    ];
+    const top = describeSpacer("top", options.topSpacerPx);
+    const bottom = describeSpacer("bottom", options.bottomSpacerPx);
     return { models: [...top, ...lines, ...bottom], isEmptyState: false };
   }
   if (loaded) return { models: [line("empty", renderEmptyChat)], isEmptyState: true };

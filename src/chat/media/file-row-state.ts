@@ -1,5 +1,5 @@
 import { classNames } from "../../core/dom/build-element";
-import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
+import { type FileBadgeKind, fileBadgeKind, fileKindLabel } from "../../core/format/files/file-badge";
 import { isPdfFile } from "../../core/format/files/file-kind";
 import { formatTransferProgress } from "../../core/format/files/transfer-status";
 import type { AttachmentInfo } from "./attachment-info";
@@ -13,6 +13,7 @@ interface Stage {
 
 export interface FileRowState extends Stage {
   badgeKind: FileBadgeKind;
+  kindLabel: string;
   rowClass: string;
   openable: boolean;
 }
@@ -45,5 +46,5 @@ export function describeFileRowState(info: AttachmentInfo): FileRowState {
     `file-row-state-${current.stateTone}`,
     openable && "file-row-openable",
   );
-  return { ...current, badgeKind, rowClass, openable };
+  return { ...current, badgeKind, kindLabel: fileKindLabel(badgeKind), rowClass, openable };
 }

@@ -1,5 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { fileBadge, fileKindLabel } from "../../core/format/files/file-badge";
+import { fileBadge } from "../../core/format/files/file-badge";
 import { isVoiceNoteName } from "../../core/format/files/file-kind";
 import { shortenFileName } from "../../core/format/files/file-name";
 import { formatFileSize } from "../../core/format/files/file-size";
@@ -47,7 +47,7 @@ function renderFileChips({ size, transfer, hasProgress }: AttachmentInfo, row: F
   };
   const kindChip = { class: `file-chip file-chip-kind file-chip-${row.badgeKind}` };
   return buildElement("div", { class: "file-chip-row", "aria-label": "Состояние файла" }, [
-    buildElement("span", kindChip, [fileKindLabel(row.badgeKind)]),
+    buildElement("span", kindChip, [row.kindLabel]),
     buildElement("span", stateChip, [row.stateLabel]),
     size > 0 && buildElement("span", { class: "file-chip file-chip-size" }, [formatFileSize(size)]),
   ]);

@@ -3,12 +3,11 @@ import { fileBadgeKind } from "../../core/format/files/file-badge";
 import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
-import type { ChatMessage, FileAttachment } from "../../core/model/message";
+import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { audioSearchFlag } from "./search-query";
 
 const LINK = /(?:https?:\/\/|www\.)\S/i;
-const NO_MESSAGES: readonly ChatMessage[] = [];
 
 export type SearchFlag = Exclude<ChatSearchFilter, "all">;
 
@@ -60,6 +59,6 @@ const buildSearchable = memoizeLast(
 
 /** One entry per line of the selected chat, at the line's index; the same list until the lines or the names change. */
 export function searchableMessagesForSelected(state: AppState): readonly SearchableMessage[] {
-  const messages = state.conversations[selectedConversationKey(state)] ?? NO_MESSAGES;
+  const messages = state.conversations[selectedConversationKey(state)] ?? EMPTY_MESSAGES;
   return buildSearchable(messages, state.friends, state.profiles);
 }

@@ -31,6 +31,13 @@ const HEADING = /^\s*(#{1,6})([+^!?])?(?:\s+(.*))?$/s;
 const BULLET = /^\s*[•-]\s+/;
 const QUOTE_MARK = /^\s*>\s+/;
 
+const isBoardDividerLine = (line: string) => DIVIDER.test(line);
+const isBoardHeadingLine = (line: string) => HEADING.test(line);
+const isBoardListLine = (line: string) => BULLET.test(line);
+const isBoardQuoteLine = (line: string) => QUOTE_MARK.test(line);
+const boardListLineText = (line: string) => line.replace(BULLET, "");
+const boardQuoteLineText = (line: string) => line.replace(QUOTE_MARK, "");
+
 interface Heading {
   level: number;
   marker: string | undefined;
@@ -61,33 +68,31 @@ function takeWhile(lines: string[], test: (line: string) => boolean): string[] {
   return lines.splice(0, end < 0 ? lines.length : end);
 }
 
-function takeMarked(lines: string[], mark: RegExp): string[] {
-  return takeWhile(lines, (line) => mark.test(line)).map((line) => line.replace(mark, ""));
+function continuesBlock(line: string): boolean {
+  return line !== "" && !isBoardDividerLine(line) && !isBoardHeadingLine(line);
 }
 
-function continuesBlock(line: string): boolean {
-  return line !== "" && !DIVIDER.test(line) && !HEADING.test(line);
+function continuesParagraph(line: string): boolean {
+  return continuesBlock(line) && !isBoardListLine(line) && !isBoardQuoteLine(line);
 }
 
 function takeHeading(heading: Heading, lines: string[]): BoardPostBlock {
   const changelogKind = findSection(heading);
   if (!changelogKind) return { kind: "heading", level: heading.level, text: heading.text };
   takeWhile(lines, (line) => line === "");
-  const items = takeWhile(lines, continuesBlock).map((line) => line.replace(BULLET, "").trim());
+  const items = takeWhile(lines, continuesBlock).map((line) => boardListLineText(line).trim());
   return { kind: "changelog", changelogKind, title: heading.text || BOARD_SECTION_TITLES[changelogKind], items };
 }
 
 /** The block that `line` opens; its further lines are removed from `rest`. */
 function takeBlock(line: string, rest: string[]): BoardPostBlock {
-  if (DIVIDER.test(line)) return { kind: "divider" };
+  const runOf = (test: (next: string) => boolean) => [line, ...takeWhile(rest, test)];
+  if (isBoardDividerLine(line)) return { kind: "divider" };
   const heading = parseBoardHeadingLine(line);
   if (heading) return takeHeading(heading, rest);
-  if (BULLET.test(line)) return { kind: "list", items: [line.replace(BULLET, ""), ...takeMarked(rest, BULLET)] };
-  if (QUOTE_MARK.test(line)) {
-    return { kind: "quote", lines: [line.replace(QUOTE_MARK, ""), ...takeMarked(rest, QUOTE_MARK)] };
-  }
-  const more = takeWhile(rest, (next) => continuesBlock(next) && !BULLET.test(next) && !QUOTE_MARK.test(next));
-  return { kind: "paragraph", lines: [line, ...more] };
+  if (isBoardListLine(line)) return { kind: "list", items: runOf(isBoardListLine).map(boardListLineText) };
+  if (isBoardQuoteLine(line)) return { kind: "quote", lines: runOf(isBoardQuoteLine).map(boardQuoteLineText) };
+  return { kind: "paragraph", lines: runOf(continuesParagraph) };
 }
 
 /** Never fails and never comes back empty: what is not markup is a paragraph. */

@@ -83,6 +83,9 @@ export function messageSelectionKey(message: Pick<ChatMessage, "id" | "localId">
   return localId ? `local:${localId}` : null;
 }
 
+/** The lines of a chat that has none: one list, so that whoever compares by identity sees no change. */
+export const EMPTY_MESSAGES: readonly ChatMessage[] = [];
+
 /** Where a message stands now, whatever was added, removed or confirmed since it was picked; -1 when it is gone. */
 export function findSameMessage(lines: readonly ChatMessage[], message: ChatMessage): number {
   const id = serverMessageId(message);
