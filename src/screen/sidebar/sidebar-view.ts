@@ -3,10 +3,12 @@ import { focusElement } from "../../core/dom/focus";
 import { createChangeDetector, setAttribute, setChildren } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState, MobileSidebarTab, PageName } from "../../core/model/app-state";
+import { conversationKey } from "../../core/model/chat-target";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { takeSidebarScrollReset } from "../../features/navigation/sidebar/scroll-reset";
 import { buildSidebarSearchBar } from "./controls/search-bar";
 import { listTabFor } from "./controls/tabs";
+import { bindHeaderScroll } from "./layouts/header";
 import { createSidebarLayouts, detectSidebarLayout, type SidebarLayout } from "./layouts/layouts";
 import type { SidebarCallbacks, SidebarContent } from "./layouts/surface";
 import { buildChatlist } from "./lists/chat-list";
@@ -53,13 +55,19 @@ interface SidebarViewOptions {
 interface Place {
   page: PageName;
   tab: MobileSidebarTab;
-  inChat: boolean;
+  currentSelectedKey: string;
+}
+
+/** Empty while no chat is open or a page covers it. */
+function sidebarSelectedKey({ page, selected }: AppState): string {
+  return page === "main" && selected ? conversationKey(selected) : "";
 }
 
 function startsAtTop(before: Place, now: Place, layout: SidebarLayout): boolean {
   if (before.tab !== now.tab) return true;
   if (now.page !== "main") return false;
-  return before.page !== "main" || (layout !== "desktop" && before.inChat && !now.inChat);
+  const leftChat = before.currentSelectedKey !== "" && now.currentSelectedKey === "";
+  return before.page !== "main" || (leftChat && layout !== "desktop");
 }
 
 /** Gives `renderSidebar`. The body and the search field are never replaced, so scroll and caret need no restoring. */
@@ -70,24 +78,18 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
   const indexContacts = createContactIndexer();
   const inputsChanged = createChangeDetector();
   const toTopAgain = oncePerFrame(() => sidebarBody.scrollTo(0, 0));
+  const setHeader = bindHeaderScroll(sidebarBody);
   let modulesLoaded = 0;
   let place: Place | undefined;
-  let header: HTMLElement | undefined;
 
   const layouts = createSidebarLayouts({ actions, searchBar, chatlist }, () => {
     modulesLoaded += 1;
     redraw();
   });
 
-  const markHeader = () => header?.classList.toggle("sidebar-header-scrolled", sidebarBody.scrollTop > 0);
-  sidebarBody.addEventListener("scroll", markHeader, { passive: true });
   // The drawer gives the body the focus when its layout has not arrived yet.
   sidebarBody.tabIndex = -1;
-
-  // With a second field within reach, iOS offers arrows above the keyboard that jump out of the composer.
-  if (isIosDevice()) {
-    for (const type of ["focus", "blur"]) composer.addEventListener(type, () => searchBar.setLocked(type === "focus"));
-  }
+  if (isIosDevice()) searchBar.disableSearchWhileTyping(composer);
 
   function scrollToTop(): void {
     sidebarBody.scrollTo(0, 0);
@@ -100,21 +102,20 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
     sidebarBody.classList.toggle("sidebar-body-chatlist", body === chatlist.element);
     setChildren(sidebarBody, [body]);
     setChildren(sidebar, [...top, sidebarBody, layout.sidebarDock, layout.sidebarResizeHandle]);
-    if (header === top[0]) return;
-    header = top[0];
-    markHeader();
+    setHeader(top[0]);
   }
 
   function draw(state: AppState, kind: SidebarLayout): void {
-    const { page, selected, mobileSidebarTab } = state;
-    const tab = kind === "mobile" ? mobileSidebarTab : listTabFor(mobileSidebarTab);
+    const { page, mobileSidebarTab } = state;
+    const isMobile = kind === "mobile";
+    const tab = isMobile ? mobileSidebarTab : listTabFor(mobileSidebarTab);
     const before = place;
-    place = { page, tab, inChat: selected !== null };
+    place = { page, tab, currentSelectedKey: sidebarSelectedKey(state) };
     if (before && startsAtTop(before, place, kind)) scrollToTop();
 
     const focused = sidebar.contains(document.activeElement) ? document.activeElement : null;
     setAttribute(sidebar, "data-sidebar-tab", tab);
-    sidebarBody.classList.toggle("sidebar-mobile-body", kind === "mobile");
+    sidebarBody.classList.toggle("sidebar-mobile-body", isMobile);
     mount(layouts[kind](buildSidebarModel(state, indexContacts(state))));
     // A row that moved up the list, or the field that moved to another layout, dropped the focus on the way.
     if (focused && focused !== document.activeElement) focusElement(focused);
@@ -123,10 +124,10 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
   return function renderSidebar(state: AppState): void {
     const kind = detectSidebarLayout();
     const menu = state.modal?.kind === "context_menu" ? state.modal.payload.target : null;
-    const query = normalizeSidebarQuery(state.sidebarQuery);
+    const shown = [kind, modulesLoaded, menu, normalizeSidebarQuery(state.sidebarQuery)];
+    const forceResetScroll = takeSidebarScrollReset(sidebar, sidebarBody);
     searchBar.setValue(state.sidebarQuery);
-    if (takeSidebarScrollReset(sidebar, sidebarBody)) scrollToTop();
-    if (inputsChanged(kind, modulesLoaded, menu, query, ...SHOWN_FIELDS.map((field) => state[field])))
-      draw(state, kind);
+    if (forceResetScroll) scrollToTop();
+    if (inputsChanged(...shown, ...SHOWN_FIELDS.map((field) => state[field]))) draw(state, kind);
   };
 }

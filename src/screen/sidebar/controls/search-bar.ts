@@ -60,14 +60,20 @@ export function buildSidebarSearchBar({ onSetSidebarQuery, onToggleSidebarArchiv
     setHidden(clear, !typed.trim());
   }
 
-  function render({ state, archiveCount }: SidebarModel, tab: ListTab): HTMLElement {
-    const archived = tab === "contacts" ? 0 : archiveCount(tab === "groups" ? "group" : "board");
+  function render(model: SidebarModel, tab: ListTab): HTMLElement {
+    const archived = { contacts: 0, groups: model.groupArchiveCount, boards: model.boardArchiveCount }[tab];
+    const archiveToggle = archived > 0 && renderArchiveToggle(archived, model.state.sidebarArchiveOpen);
     setAttribute(input, "placeholder", PLACEHOLDERS[tab]);
-    setChildren(bar, [icon, input, clear, archived > 0 && renderArchiveToggle(archived, state.sidebarArchiveOpen)]);
+    setChildren(bar, [icon, input, clear, archiveToggle]);
     return bar;
   }
 
-  return { render, setValue, setLocked: (locked: boolean) => setDisabled(input, locked) };
+  /** With a second field within reach, iOS offers arrows above the keyboard that jump out of the composer. */
+  function disableSearchWhileTyping(composer: HTMLElement): void {
+    for (const type of ["focus", "blur"]) composer.addEventListener(type, () => setDisabled(input, type === "focus"));
+  }
+
+  return { render, setValue, disableSearchWhileTyping };
 }
 
 export type SearchBar = ReturnType<typeof buildSidebarSearchBar>;

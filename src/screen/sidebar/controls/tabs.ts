@@ -20,19 +20,18 @@ export function listTabFor(tab: MobileSidebarTab): ListTab {
   return tab === "menu" ? "contacts" : tab;
 }
 
+function buildSidebarTabButton(tab: MobileSidebarTab, onChoose: (tab: MobileSidebarTab) => void) {
+  const label = LABELS[tab];
+  return buildButton("sidebar-tab icon", label, () => onChoose(tab), { role: "tab", title: label, "data-tab": tab });
+}
+
 /** Gives the function that marks the active tab. The arrow keys move the focus only; they switch nothing. */
 export function createTabBar(
   classes: string,
   tabs: readonly MobileSidebarTab[],
   onChoose: (tab: MobileSidebarTab) => void,
 ) {
-  const buttons = tabs.map((tab) =>
-    buildButton("sidebar-tab icon", LABELS[tab], () => onChoose(tab), {
-      role: "tab",
-      title: LABELS[tab],
-      "data-tab": tab,
-    }),
-  );
+  const buttons = tabs.map((tab) => buildSidebarTabButton(tab, onChoose));
   const bar = buildElement(
     "div",
     { class: `sidebar-tabs ${classes}`, role: "tablist", "aria-label": "Раздел" },

@@ -28,8 +28,8 @@ export function buildSidebarHeaderToolbar(actions: ToolbarActions) {
 
   return (tab: ListTab): HTMLElement => {
     createsBoard = tab === "boards";
-    for (const name of ["title", "aria-label"])
-      setAttribute(create, name, createsBoard ? "Создать канал" : "Создать группу");
+    const label = createsBoard ? "Создать канал" : "Создать группу";
+    for (const name of ["title", "aria-label"]) setAttribute(create, name, label);
     return toolbar;
   };
 }

@@ -19,17 +19,22 @@ export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: (
     onLoaded,
   });
 
-  function renderList(model: SidebarModel, tab: ListTab): HTMLElement {
-    // Asked for on the groups tab too, so that the other two are ready when the user turns to them.
+  function renderSidebarGroupsTab(model: SidebarModel): HTMLElement {
+    // The other two tabs are fetched meanwhile, to be ready when the user turns to them.
+    lists.get();
+    return chatlist.render(model, planGroupsList(model));
+  }
+
+  function renderSidebarDesktopTabsSurface(model: SidebarModel, tab: Exclude<ListTab, "groups">): HTMLElement {
     const planTabList = lists.get();
-    if (tab === "groups") return chatlist.render(model, planGroupsList(model));
     if (planTabList) return chatlist.render(model, planTabList(model, tab));
     return lists.renderPlaceholder(tab === "boards" ? " (каналы)" : " (контакты)");
   }
 
   return function renderSidebarDesktop(model) {
-    const tab = listTabFor(model.state.mobileSidebarTab);
+    const tab = listTabFor(model.mobileTab);
     const header = renderHeader(renderToolbar(tab), renderTabs(tab), searchBar.render(model, tab));
-    return { top: [header], body: renderList(model, tab) };
+    const body = tab === "groups" ? renderSidebarGroupsTab(model) : renderSidebarDesktopTabsSurface(model, tab);
+    return { top: [header], body };
   };
 }

@@ -10,3 +10,15 @@ export function createHeaderStack() {
     return header;
   };
 }
+
+/** Marks the header while the list is scrolled under it. Gives the function that names the header on show. */
+export function bindHeaderScroll(scroller: HTMLElement) {
+  let header: HTMLElement | undefined;
+  const mark = () => header?.classList.toggle("sidebar-header-scrolled", scroller.scrollTop > 0);
+  scroller.addEventListener("scroll", mark, { passive: true });
+  return (shown: HTMLElement | undefined): void => {
+    if (shown === header) return;
+    header = shown;
+    mark();
+  };
+}

@@ -2,7 +2,7 @@ import { isStandaloneDisplay } from "../../../core/platform/device/device-traits
 import { matchesMedia } from "../../../core/platform/device/media-query";
 import { createDesktopSidebar } from "./desktop";
 import type { SidebarSurface, SidebarSurfaceContext } from "./surface";
-import { createSurfaceSlot } from "./surface-slot";
+import { createSurfaceSlot, type SurfaceSlotOptions } from "./surface-slot";
 
 export type SidebarLayout = "mobile" | "standalone" | "desktop";
 
@@ -11,7 +11,9 @@ export function detectSidebarLayout(): SidebarLayout {
   return isStandaloneDisplay() ? "standalone" : "desktop";
 }
 
-function withPlaceholder(slot: ReturnType<typeof createSurfaceSlot<SidebarSurface>>): SidebarSurface {
+/** Draws a placeholder, and no header, until the layout has arrived. */
+function lazySurface(options: SurfaceSlotOptions<SidebarSurface>): SidebarSurface {
+  const slot = createSurfaceSlot(options);
   return (model) => slot.get()?.(model) ?? { top: [], body: slot.renderPlaceholder() };
 }
 
@@ -20,14 +22,14 @@ export function createSidebarLayouts(
   context: SidebarSurfaceContext,
   onLoaded: () => void,
 ): Record<SidebarLayout, SidebarSurface> {
-  const mobile = createSurfaceSlot({
+  const mountSidebarMobile = lazySurface({
     fetchSurface: async () => (await import("./mobile")).createMobileSidebar(context),
     className: "sidebar-mobile-loading",
     loadingText: "Загрузка панели…",
     failureText: "Не удалось загрузить боковую панель",
     onLoaded,
   });
-  const standalone = createSurfaceSlot({
+  const mountSidebarStandalone = lazySurface({
     fetchSurface: async () => (await import("./standalone")).createStandaloneSidebar(context),
     className: "sidebar-standalone-loading",
     loadingText: "Загрузка PWA-панели…",
@@ -35,8 +37,8 @@ export function createSidebarLayouts(
     onLoaded,
   });
   return {
-    mobile: withPlaceholder(mobile),
-    standalone: withPlaceholder(standalone),
+    mobile: mountSidebarMobile,
+    standalone: mountSidebarStandalone,
     desktop: createDesktopSidebar(context, onLoaded),
   };
 }

@@ -13,7 +13,7 @@ export function createMobileSidebar({ actions, searchBar, chatlist }: SidebarSur
   const renderMenu = createMobileMenu(actions);
 
   return function renderSidebarMobile(model) {
-    const tab = model.state.mobileSidebarTab;
+    const tab = model.mobileTab;
     setChildren(header, [renderTabs(tab), tab !== "menu" && searchBar.render(model, tab)]);
     const body = tab === "menu" ? renderMenu(model.state) : chatlist.render(model, planTabList(model, tab));
     return { top: [header], body };

@@ -15,7 +15,7 @@ export function createStandaloneSidebar({ actions, searchBar, chatlist }: Sideba
   );
 
   return function renderSidebarStandalone(model) {
-    const tab = listTabFor(model.state.mobileSidebarTab);
+    const tab = listTabFor(model.mobileTab);
     const header = renderHeader(renderToolbar(tab), searchBar.render(model, tab));
     return { top: [header, renderTabs(tab)], body: chatlist.render(model, planTabList(model, tab)) };
   };

@@ -2,7 +2,7 @@ import { lazyModule } from "../../../core/async/lazy-module";
 import { buildElement } from "../../../core/dom/build-element";
 import { setText } from "../../../core/dom/reconcile";
 
-interface SurfaceSlotOptions<Surface> {
+export interface SurfaceSlotOptions<Surface> {
   fetchSurface: () => Promise<Surface>;
   /** The placeholder's class. */
   className: string;
@@ -12,8 +12,14 @@ interface SurfaceSlotOptions<Surface> {
   onLoaded: () => void;
 }
 
+interface SidebarSurfaceSlot<Surface> {
+  /** The loaded surface; while there is none, null, and a load is under way. */
+  get: () => Surface | null;
+  renderPlaceholder: (textEnding?: string) => HTMLElement;
+}
+
 /** A part of the sidebar that is fetched when first drawn. Each pass that misses it tries again. */
-export function createSurfaceSlot<Surface>(options: SurfaceSlotOptions<Surface>) {
+export function createSurfaceSlot<Surface>(options: SurfaceSlotOptions<Surface>): SidebarSurfaceSlot<Surface> {
   const { className, loadingText, failureText } = options;
   const module = lazyModule(options.fetchSurface);
   const line = buildElement("div", { class: `msg msg-sys ${className}-text` });
@@ -37,7 +43,6 @@ export function createSurfaceSlot<Surface>(options: SurfaceSlotOptions<Surface>)
     else options.onLoaded();
   }
 
-  /** The loaded surface; while there is none, null, and a load is under way. */
   function get(): Surface | null {
     void load();
     return module.peek();

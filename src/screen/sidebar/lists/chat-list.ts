@@ -16,7 +16,7 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   const windowedRows = createElementCache<ChatRow>();
   const virtual = createVirtualChatlist(scroller);
 
-  function drawRow(cache: typeof fixedRows, model: SidebarModel, item: ChatItem): HTMLElement {
+  function renderSidebarRow(cache: typeof fixedRows, model: SidebarModel, item: ChatItem): HTMLElement {
     const target = targetOfItem(item);
     const row = cache.get(`${target.kind}:${target.id}`, [], () => createChatRow(target, actions));
     return row.update(describeRow(model, item));
@@ -27,7 +27,7 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   }
 
   function drawWindow(model: SidebarModel, items: readonly ChatItem[]): HTMLElement[] {
-    const rows = items.map((item) => drawRow(windowedRows, model, item));
+    const rows = items.map((item) => renderSidebarRow(windowedRows, model, item));
     windowedRows.sweep();
     return rows;
   }
@@ -38,7 +38,9 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
     if (rows.length === 0 && emptyText)
       items.push({ kind: "note", className: "pane-section sidebar-empty", text: emptyText });
 
-    const fixed = items.map((item) => (item.kind === "note" ? drawNote(item) : drawRow(fixedRows, model, item)));
+    const fixed = items.map((item) =>
+      item.kind === "note" ? drawNote(item) : renderSidebarRow(fixedRows, model, item),
+    );
     const block = windowed && virtual.render(rows.length, (start, end) => drawWindow(model, rows.slice(start, end)));
     setChildren(element, [...fixed, block]);
     notes.sweep();

@@ -1,52 +1,61 @@
 import { memoizeLast } from "../../../core/dom/reconcile";
 import type { TopPeer } from "../../../core/model/directory";
-import type { ContactIndex } from "../model/contact-index";
+import { type Contact, type ContactIndex, matchesFriend } from "../model/contact-index";
 import type { SidebarModel } from "../model/sidebar-model";
 import { type ChatItem, type ListItem, type ListPlan, NOTHING_FOUND, section } from "./list-plan";
 
 const MAX_TOP_PEERS = 12;
 const DM_PREFIX = "dm:";
 
+/** The contacts among these ids, each once and in the given order. */
+function buildContactRows({ byId }: ContactIndex, ids: readonly string[]): Contact[] {
+  return [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);
+}
+
+function buildTopPeerContactRows(index: ContactIndex, topPeers: readonly TopPeer[], pinned: readonly Contact[]) {
+  const ids = topPeers.map(({ id }) => id);
+  return buildContactRows(index, ids)
+    .filter((contact) => !pinned.includes(contact))
+    .slice(0, MAX_TOP_PEERS);
+}
+
 /** The one walk over all contacts; messages and drafts change none of its inputs. */
 const groupContacts = memoizeLast(
-  ({ ordered, byId }: ContactIndex, pinnedKeys: readonly string[], topPeers: readonly TopPeer[], query: string) => {
-    const find = (ids: readonly string[]) => [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);
-    const pinned = find(
-      pinnedKeys.filter((key) => key.startsWith(DM_PREFIX)).map((key) => key.slice(DM_PREFIX.length)),
-    );
-    const top = find(query ? [] : topPeers.map(({ id }) => id))
-      .filter((contact) => !pinned.includes(contact))
-      .slice(0, MAX_TOP_PEERS);
+  (index: ContactIndex, pinnedKeys: readonly string[], topPeers: readonly TopPeer[], sidebarQuery: string) => {
+    const pinnedIds = pinnedKeys.filter((key) => key.startsWith(DM_PREFIX)).map((key) => key.slice(DM_PREFIX.length));
+    const pinned = buildContactRows(index, pinnedIds);
+    const top = sidebarQuery ? [] : buildTopPeerContactRows(index, topPeers, pinned);
     const placed = new Set([...pinned, ...top]);
     return {
-      pinned: pinned.filter(({ searchText }) => searchText.includes(query)),
+      pinnedContactEntries: pinned.filter((contact) => matchesFriend(contact, sidebarQuery)),
       top,
-      activeContacts: ordered.filter((contact) => contact.searchText.includes(query) && !placed.has(contact)),
+      activeContacts: index.ordered.filter((contact) => matchesFriend(contact, sidebarQuery) && !placed.has(contact)),
     };
   },
 );
-
-function unknownAttnPeers({ attention, contacts, query }: SidebarModel): ChatItem[] {
-  const ids = [...attention.keys()].filter((id) => !contacts.byId.has(id) && id.toLowerCase().includes(query));
-  return ids.sort().map((id) => ({ kind: "stranger", id }));
-}
 
 function headingOver(items: readonly ChatItem[], text: string): ListItem[] {
   return items.length > 0 ? [section(text)] : [];
 }
 
 export function planContactsList(model: SidebarModel): ListPlan {
-  const { state, query } = model;
-  const { pinned, top, activeContacts } = groupContacts(model.contacts, state.pinned, state.topPeers, query);
-  const strangers = unknownAttnPeers(model);
-  if (query) {
-    const rows = strangers.concat(activeContacts);
-    return { head: [...pinned, ...headingOver(rows, `Результаты (${rows.length})`)], rows, emptyText: NOTHING_FOUND };
+  const { state, contacts, sidebarQuery, unknownAttnPeers, matchesQuery } = model;
+  const { pinnedContactEntries, top, activeContacts } = groupContacts(
+    contacts,
+    state.pinned,
+    state.topPeers,
+    sidebarQuery,
+  );
+  const unknownAttnRows = unknownAttnPeers.filter(matchesQuery).map((id): ChatItem => ({ kind: "stranger", id }));
+  if (model.hasSidebarQuery) {
+    const rows = unknownAttnRows.concat(activeContacts);
+    const head = [...pinnedContactEntries, ...headingOver(rows, `Результаты (${rows.length})`)];
+    return { head, rows, emptyText: NOTHING_FOUND };
   }
   const head = [
-    pinned,
-    headingOver(strangers, "Внимание"),
-    strangers,
+    pinnedContactEntries,
+    headingOver(unknownAttnRows, "Внимание"),
+    unknownAttnRows,
     headingOver(top, "Топ"),
     top,
     headingOver(activeContacts, "Контакты"),

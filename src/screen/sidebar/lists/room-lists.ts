@@ -2,9 +2,7 @@ import { compareNames } from "../../../core/format/collation";
 import { type RoomKind, roomKey } from "../../../core/model/chat-target";
 import { mentionForKey } from "../model/mentions";
 import type { SidebarModel } from "../model/sidebar-model";
-import { type ListItem, type ListPlan, NOTHING_FOUND, type RoomItem, section } from "./list-plan";
-
-const ARCHIVE_HINT = "Чтобы вернуть из архива: ПКМ/долгое нажатие по строке → «Убрать из архива».";
+import { type ListItem, type ListPlan, NOTHING_FOUND, type NoteItem, type RoomItem, section } from "./list-plan";
 
 interface SidebarRowEntry extends RoomItem {
   sortTs: number;
@@ -22,7 +20,8 @@ function dialogPriority({ state, computeRoomUnread }: SidebarModel, { id }: Room
 
 function collectRooms(model: SidebarModel, kind: RoomKind, compare: CompareRows) {
   const byKey = new Map<string, SidebarRowEntry>();
-  for (const room of model.roomsOf(kind).filter(model.matchesRoom)) {
+  const rooms = kind === "group" ? model.state.groups : model.state.boards;
+  for (const room of rooms.filter(model.matchesRoom)) {
     const { id, name } = room;
     const key = roomKey(id);
     byKey.set(key, { kind, id, label: name || id, archived: model.isArchived(room), sortTs: model.lastTsForKey(key) });
@@ -31,43 +30,40 @@ function collectRooms(model: SidebarModel, kind: RoomKind, compare: CompareRows)
   return {
     pinned: [...model.pinnedSet].flatMap((key) => byKey.get(key) ?? []),
     main: unpinned.filter(({ archived }) => !archived),
-    archive: archiveBlock(
-      model,
-      unpinned.filter(({ archived }) => archived),
-    ),
+    archived: unpinned.filter(({ archived }) => archived),
   };
 }
 
-function archiveBlock({ state }: SidebarModel, rooms: readonly RoomItem[]): ListItem[] {
-  if (!state.sidebarArchiveOpen || rooms.length === 0) return [];
-  return [
-    { kind: "note", className: "pane-section pane-section-archive", text: `Архив (${rooms.length})` },
-    { kind: "note", className: "sidebar-archive-hint", text: ARCHIVE_HINT },
-    ...rooms,
-  ];
+function buildSidebarArchiveHint(): NoteItem {
+  const text = "Чтобы вернуть из архива: ПКМ/долгое нажатие по строке → «Убрать из архива».";
+  return { kind: "note", className: "sidebar-archive-hint", text };
+}
+
+function archiveBlock(rooms: readonly RoomItem[]): ListItem[] {
+  const text = `Архив (${rooms.length})`;
+  return [{ kind: "note", className: "pane-section pane-section-archive", text }, buildSidebarArchiveHint(), ...rooms];
 }
 
 /** An open archive mixes headings into the rows, so such a list is drawn in full. */
-function planRooms(head: ListItem[], rows: RoomItem[], archiveOpen: boolean, emptyText: string): ListPlan {
-  return archiveOpen ? { head: [...head, ...rows], rows: [] } : { head, rows, emptyText };
+function drawnInFull(items: ListItem[]): ListPlan {
+  return { head: items, rows: [] };
 }
 
 export function planGroupsList(model: SidebarModel): ListPlan {
+  const { hasSidebarQuery, groupArchiveOpen } = model;
   const compareSidebarRows: CompareRows = (a, b) =>
     newestFirst(a, b) || dialogPriority(model, b) - dialogPriority(model, a) || compareNames(a.label, b.label);
-  const { pinned, main, archive } = collectRooms(model, "group", compareSidebarRows);
+  const { pinned, main, archived } = collectRooms(model, "group", compareSidebarRows);
   const rows = [...pinned, ...main];
-  const heading = rows.length > 0 ? [section(model.query ? "Результаты" : "Группы")] : [];
-  return planRooms(
-    [...archive, ...heading],
-    rows,
-    archive.length > 0,
-    model.query ? NOTHING_FOUND : "(пока нет групп)",
-  );
+  const head = rows.length > 0 ? [section(hasSidebarQuery ? "Результаты" : "Группы")] : [];
+  if (groupArchiveOpen) return drawnInFull([...archiveBlock(archived), ...head, ...rows]);
+  return { head, rows, emptyText: hasSidebarQuery ? NOTHING_FOUND : "(пока нет групп)" };
 }
 
 export function planBoardsList(model: SidebarModel): ListPlan {
-  const { pinned, main, archive } = collectRooms(model, "board", newestFirst);
-  const head = [...pinned, section(model.query ? "Результаты" : "Каналы"), ...archive];
-  return planRooms(head, main, archive.length > 0, model.query ? NOTHING_FOUND : "(пока нет каналов)");
+  const { hasSidebarQuery, boardArchiveOpen } = model;
+  const { pinned: pinnedBoardRows, main, archived } = collectRooms(model, "board", newestFirst);
+  const head = [...pinnedBoardRows, section(hasSidebarQuery ? "Результаты" : "Каналы")];
+  if (boardArchiveOpen) return drawnInFull([...head, ...archiveBlock(archived), ...main]);
+  return { head, rows: main, emptyText: hasSidebarQuery ? NOTHING_FOUND : "(пока нет каналов)" };
 }

@@ -1,6 +1,7 @@
 import { classNames } from "../../../core/dom/build-element";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import { getPeerAttentionLabel } from "../model/attention";
 import { contactDisplayName } from "../model/contact-index";
 import { mentionForKey } from "../model/mentions";
 import { contactPresenceLine } from "../model/presence-line";
@@ -8,20 +9,23 @@ import { buildSidebarRowPreview, type SidebarRowPreview } from "../model/row-pre
 import type { SidebarModel } from "../model/sidebar-model";
 import type { ChatItem, RoomItem } from "./list-plan";
 
+interface SidebarRowFlags {
+  unread: number;
+  mention: boolean;
+  pinned: boolean;
+  muted: boolean;
+  menuOpen: boolean;
+}
+
 /** Everything that a chat's row shows. */
-export interface RowView extends SidebarRowPreview {
+export interface RowView extends SidebarRowPreview, SidebarRowFlags {
   title: string;
   titleClass: string;
   /** What sets this kind of row apart. */
   rowClass: string;
   /** Null for a room. */
   online: boolean | null;
-  unread: number;
-  mention: boolean;
   selected: boolean;
-  pinned: boolean;
-  muted: boolean;
-  menuOpen: boolean;
 }
 
 export function targetOfItem({ kind, id }: ChatItem): ChatTarget {
@@ -32,15 +36,15 @@ function isSidebarRowMenuOpen({ modal }: AppState, { kind, id }: ChatTarget): bo
   return modal?.kind === "context_menu" && modal.payload.target.kind === kind && modal.payload.target.id === id;
 }
 
-function describePeer({ state, contacts, attention }: SidebarModel, id: string, preview: SidebarRowPreview) {
+function describePeer({ state, contacts, attnSet }: SidebarModel, id: string, preview: SidebarRowPreview) {
   const contact = contacts.byId.get(id);
   const friend = contact && state.friends[contact.position];
   const title = contactDisplayName(state.profiles, friend ?? { id });
   return {
     title,
     titleClass: title === id ? "row-id" : "row-name",
-    rowClass: classNames("row-avatar-compact", attention.has(id) && "row-attn"),
-    sub: preview.sub ?? (friend ? contactPresenceLine(friend, state.profiles[id]) : (attention.get(id) ?? null)),
+    rowClass: classNames("row-avatar-compact", attnSet.has(id) && "row-attn"),
+    sub: preview.sub ?? (friend ? contactPresenceLine(friend, state.profiles[id]) : getPeerAttentionLabel(state, id)),
     online: friend?.online ?? false,
     unread: friend?.unread ?? 0,
     mention: false,

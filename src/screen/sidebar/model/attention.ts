@@ -2,9 +2,9 @@ import type { AppState } from "../../../core/model/app-state";
 
 const senders = (entries: readonly { from: string }[]) => entries.map(({ from }) => from);
 
-/** The peers who wait for the user, or for whom the user waits, each with the weightiest reason. */
-export function collectAttentionPeers(state: AppState): Map<string, string> {
-  const reasons: [label: string, peers: readonly string[]][] = [
+/** Why a peer may need attention, the weightiest reason first. */
+function attentionReasons(state: AppState): [label: string, peers: readonly string[]][] {
+  return [
     ["Запрос авторизации", state.pendingIn],
     ["Ожидаем авторизацию", state.pendingOut],
     ["Входящий файл", senders(state.fileOffersIn)],
@@ -12,9 +12,15 @@ export function collectAttentionPeers(state: AppState): Map<string, string> {
     ["Инвайт в доску", senders(state.pendingBoardInvites)],
     ["Запрос вступления", senders(state.pendingGroupJoinRequests)],
   ];
-  const labels = new Map<string, string>();
-  for (const [label, peers] of reasons) {
-    for (const id of peers) if (id && id !== state.selfId && !labels.has(id)) labels.set(id, label);
-  }
-  return labels;
+}
+
+/** The peers who wait for the user, or for whom the user waits. */
+export function collectAttentionPeers(state: AppState): Set<string> {
+  const peers = attentionReasons(state).flatMap(([, ids]) => ids);
+  return new Set(peers.filter((id) => id && id !== state.selfId));
+}
+
+export function getPeerAttentionLabel(state: AppState, peerId: string): string | null {
+  const [label = null] = attentionReasons(state).find(([, ids]) => ids.includes(peerId)) ?? [];
+  return label;
 }

@@ -31,7 +31,12 @@ export function contactDisplayName(profiles: Roster["profiles"], friend: Pick<Fr
 }
 
 export function buildSearchText(name: string | null, handle: string | null | undefined, id: string): string {
-  return [name?.trim(), formatHandle(handle), id].filter(Boolean).join(" ").toLowerCase();
+  return [name?.trim(), formatHandle(handle), id].filter(Boolean).join(" ");
+}
+
+/** `sidebarQuery` is in lower case; an empty one matches everybody. */
+export function matchesFriend({ searchText }: Contact, sidebarQuery: string): boolean {
+  return searchText.includes(sidebarQuery);
 }
 
 function compareContacts(a: Contact, b: Contact): number {
@@ -42,7 +47,7 @@ function buildContactIndex({ friends, profiles }: Roster): ContactIndex {
   const contacts = friends.map((friend, position): Contact => {
     const { id, online } = friend;
     const name = contactDisplayName(profiles, friend);
-    const searchText = buildSearchText(name, profiles[id]?.handle, id);
+    const searchText = buildSearchText(name, profiles[id]?.handle, id).toLowerCase();
     return { kind: "contact", id, position, name, searchText, online, seenMs: lastSeenMs(friend) };
   });
   return { ordered: contacts.sort(compareContacts), byId: new Map(contacts.map((contact) => [contact.id, contact])) };

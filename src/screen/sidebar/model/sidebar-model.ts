@@ -1,7 +1,7 @@
 import { countRoomUnread } from "../../../chat/room-unread";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import type { AppState } from "../../../core/model/app-state";
-import { type RoomKind, roomKey } from "../../../core/model/chat-target";
+import { roomKey } from "../../../core/model/chat-target";
 import type { BoardRecord } from "../../../core/model/directory";
 import { collectAttentionPeers } from "./attention";
 import { buildSearchText, type ContactIndex } from "./contact-index";
@@ -12,17 +12,19 @@ export function normalizeSidebarQuery(typed: string): string {
 
 /** What one drawing pass needs to know of the state. Nothing in it walks the contacts. */
 export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
-  const query = normalizeSidebarQuery(state.sidebarQuery);
+  const sidebarQuery = normalizeSidebarQuery(state.sidebarQuery);
+  const hasSidebarQuery = sidebarQuery !== "";
   const pinnedSet = new Set(state.pinned);
   const archivedSet = new Set(state.archived);
   const mutedSet = new Set(state.muted);
+  const attnSet = collectAttentionPeers(state);
   const roomUnread = new Map<string, number>();
 
-  const roomsOf = (kind: RoomKind): readonly BoardRecord[] => (kind === "group" ? state.groups : state.boards);
+  const matchesQuery = (text: string) => text.toLowerCase().includes(sidebarQuery);
 
   /** A pin takes a room out of the archive, and so does a search. */
   function isArchived({ id }: BoardRecord): boolean {
-    return !query && archivedSet.has(roomKey(id)) && !pinnedSet.has(roomKey(id));
+    return !hasSidebarQuery && archivedSet.has(roomKey(id)) && !pinnedSet.has(roomKey(id));
   }
 
   function computeRoomUnread(chatKey: string): number {
@@ -31,19 +33,29 @@ export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
     return count;
   }
 
+  const groupArchiveCount = state.groups.filter(isArchived).length;
+  const boardArchiveCount = state.boards.filter(isArchived).length;
+
   return {
     state,
     contacts,
+    mobileTab: state.mobileSidebarTab,
     /** The filter in lower case; empty when there is none. */
-    query,
+    sidebarQuery,
+    hasSidebarQuery,
     pinnedSet,
-    isMuted: (id: string) => mutedSet.has(id),
-    attention: collectAttentionPeers(state),
-    roomsOf,
+    attnSet,
+    /** Those who need attention without being contacts. */
+    unknownAttnPeers: [...attnSet].filter((id) => !contacts.byId.has(id)).sort(),
+    groupArchiveCount,
+    boardArchiveCount,
+    groupArchiveOpen: state.sidebarArchiveOpen && groupArchiveCount > 0,
+    boardArchiveOpen: state.sidebarArchiveOpen && boardArchiveCount > 0,
     isArchived,
+    isMuted: (id: string) => mutedSet.has(id),
     computeRoomUnread,
-    archiveCount: (kind: RoomKind) => roomsOf(kind).filter(isArchived).length,
-    matchesRoom: ({ name, handle, id }: BoardRecord) => !query || buildSearchText(name, handle, id).includes(query),
+    matchesQuery,
+    matchesRoom: ({ name, handle, id }: BoardRecord) => matchesQuery(buildSearchText(name, handle, id)),
     lastTsForKey: (chatKey: string) => state.conversations[chatKey]?.at(-1)?.ts ?? 0,
   };
 }
