@@ -3,9 +3,14 @@ import type { Room, User } from "../../dev/gateway/data/records";
 
 const ROOM_TABS = { group: "Группы", board: "Каналы" };
 
-export async function openChat(page: Page, chat: User | Room): Promise<void> {
+/** Turns the sidebar to the tab that lists this chat. */
+export async function showTabOf(page: Page, chat: User | Room): Promise<void> {
   const tab = "members" in chat ? ROOM_TABS[chat.kind] : "Контакты";
   await page.locator(".sidebar").getByRole("tab", { name: tab }).click();
+}
+
+export async function openChat(page: Page, chat: User | Room): Promise<void> {
+  await showTabOf(page, chat);
   await page.locator(`.row[data-ctx-id="${chat.id}"]`).first().click();
   await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
 }
