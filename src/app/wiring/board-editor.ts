@@ -1,8 +1,9 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
-import { createBoardEditorFeature } from "../../features/board-editor/board-editor";
 import { createBoardPostFeature } from "../../features/board-editor/board-post";
 import { createBoardEditorPreviewFeature } from "../../features/board-editor/board-preview";
 import { createBoardToolsFeature } from "../../features/board-editor/board-tools";
+import { createBoardEditorToggleFeature } from "../../features/board-editor/editor-toggle";
+import { createBoardScheduleInputFeature } from "../../features/board-editor/schedule-input";
 import { createSharedSchedule } from "../../features/board-editor/shared-schedule";
 import type { AppContext } from "../app-context";
 
@@ -16,15 +17,16 @@ export function wireBoardEditor({ store, layout, features, provide, showToast }:
   const { sendChat } = features.sendChatFeature;
   provide("boardPostFeature", createBoardPostFeature({ store, schedule, sendChat, showToast }));
 
+  const { scheduleFocusComposer } = features.composerFocus;
   routeButtonClicks(layout.inputWrap, {
     ...createBoardToolsFeature({ input }),
-    ...createBoardEditorFeature({
+    ...createBoardEditorToggleFeature({ store, ...preview, scheduleFocusComposer }),
+    ...createBoardScheduleInputFeature({
       store,
       boardScheduleInput,
       schedule,
       composerInput: features.composerInput,
-      scheduleBoardEditorPreview: preview.scheduleBoardEditorPreview,
-      scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+      scheduleFocusComposer,
       showToast,
     }),
   });

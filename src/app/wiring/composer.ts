@@ -1,9 +1,16 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
 import { createComposerFocus } from "../../features/composer/composer-focus";
-import { createComposerHelperDraftFeature } from "../../features/composer/composer-helper";
-import { createComposerInputStateFeature } from "../../features/composer/composer-input";
+import {
+  createComposerHelperDraftFeature,
+  createComposerHelperMenuFeature,
+} from "../../features/composer/composer-helper";
+import {
+  createComposerInputStateFeature,
+  createComposerViewportAutosize,
+} from "../../features/composer/composer-input";
 import { createComposerKeydownFeature } from "../../features/composer/composer-keys";
 import { createEditingFeature } from "../../features/composer/editing";
+import { createComposerInputWrapActions } from "../../features/composer/input-wrap-actions";
 import { createIosInputLock } from "../../features/composer/ios-input-lock";
 import { createForwardActions } from "../../features/composer/send/forward-actions";
 import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
@@ -32,11 +39,12 @@ function wireText({ store, layout, features, provide, markUserActivity }: AppCon
     scheduleBoardEditorPreview: features.boardEditorPreviewFeature.scheduleBoardEditorPreview,
   });
   provide("composerInput", composerInput).bind();
+  createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
 
   const { scheduleFocusComposer } = provide("composerFocus", createComposerFocus({ store, input }));
   provide("editingFeature", createEditingFeature({ store, composerInput, scheduleFocusComposer, scheduleSaveDrafts }));
-  provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store, markUserActivity }));
+  provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store }));
 }
 
 function wireSending({ store, send, features, provide }: AppContext): void {
@@ -79,10 +87,11 @@ function wireSendVariants({ store, features, provide, showToast, markUserActivit
   );
 }
 
-function wireControls({ store, layout, features }: AppContext): void {
+function wireControls({ store, layout, features, markUserActivity }: AppContext): void {
   const sendChat = features.sendChatFeature.sendChat;
   const { cancelEditing } = features.editingFeature;
-  const { clearComposerHelper, openComposerHelperMenu } = features.composerHelperDraftFeature;
+  const { clearComposerHelper } = features.composerHelperDraftFeature;
+  const { openComposerHelperMenu } = createComposerHelperMenuFeature({ store, markUserActivity });
 
   createComposerKeydownFeature({
     store,
@@ -90,7 +99,6 @@ function wireControls({ store, layout, features }: AppContext): void {
     sendChat,
     cancelEditing,
     clearComposerHelper,
-
     isEmojiPopoverOpen: features.emojiPopoverFeature.isOpen,
     closeEmojiPopover: features.emojiPopoverFeature.close,
   }).bind();
@@ -106,11 +114,6 @@ function wireControls({ store, layout, features }: AppContext): void {
       if (!sendButtonMenu.consumeSuppressedSendClick(event) && !button.disabled) sendChat();
     },
     "board-publish": () => sendChat(),
-    "composer-edit-cancel": () => cancelEditing(),
-    "composer-helper-cancel": () => clearComposerHelper(),
-    "composer-helper-menu": (button) => {
-      const { right, bottom } = button.getBoundingClientRect();
-      openComposerHelperMenu(right, bottom);
-    },
+    ...createComposerInputWrapActions({ cancelEditing, clearComposerHelper, openComposerHelperMenu }),
   });
 }

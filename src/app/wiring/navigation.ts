@@ -53,11 +53,9 @@ function wirePagesAndChats(app: AppContext): void {
       media,
       setComposerText: features.composerInput.setComposerText,
       scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
-
       markChatAutoScroll: features.historyFeature.markChatAutoScroll,
       requestHistory: features.historyFeature.requestHistory,
       maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
-
       scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     }),
   );
@@ -71,11 +69,8 @@ function wireCloseModal({ store, features, provide }: AppContext): void {
   const feature = createCloseModalFeature({
     store,
     clearSendMenuDraft: features.composerSendMenuFeature.clearSendMenuDraft,
-
     closeCallModal: features.callsFeature.closeCallModal,
-
     closeFileSendModalIfFileSend: features.fileSendModalFeature.closeModalIfFileSend,
-
     clearMembersAddLookups: features.membersChipsFeature.clearMembersAddLookups,
   });
   provide("closeModalFeature", feature);
@@ -94,12 +89,9 @@ function wireHeader(app: AppContext): void {
     onToggleSidebar: () => setDrawerOpen(app, !isMobileSidebarOpen() && !isFloatingSidebarOpen()),
     onAuthOpen: () => store.set(withSignInOpened),
     onLogout: features.logoutFeature.logout,
-
     onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
     onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,
-
     onStartCall: features.callsFeature.startCall,
-
     openContextMenu: features.contextMenuFeature.openContextMenu,
   }).installEventListeners();
 }

@@ -1,4 +1,4 @@
-import { onMediaChange } from "../../core/platform/device/media-query";
+import { listenMediaQueryChange } from "../../core/platform/device/media-query";
 import { createSidebarActions } from "../../features/navigation/sidebar/sidebar-actions";
 import { createSidebarOverlayFeature } from "../../features/navigation/sidebar/sidebar-overlay";
 import type { AppContext } from "../app-context";
@@ -19,5 +19,5 @@ export function wireSidebar({ store, layout, media, features, provide, send }: A
   // These listeners come after the overlay's, which close the drawer of the old width.
   const runRenderPass = () => store.set((state) => state);
   for (const query of [media.mobileSidebarMq, media.floatingSidebarMq]) query.addEventListener("change", runRenderPass);
-  for (const mode of ["standalone", "fullscreen"]) onMediaChange(`(display-mode: ${mode})`, runRenderPass);
+  for (const mode of ["standalone", "fullscreen"]) listenMediaQueryChange(`(display-mode: ${mode})`, runRenderPass);
 }

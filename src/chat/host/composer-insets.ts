@@ -1,6 +1,6 @@
 import { oncePerFrame } from "../../core/async/next-frame";
 import type { AppLayout } from "../../core/layout/app-layout";
-import { matchesMedia, onMediaChange } from "../../core/platform/device/media-query";
+import { listenMediaQueryChange, matchesMedia } from "../../core/platform/device/media-query";
 import { CHAT_RENDERED_EVENT } from "../scroll/viewport-runtime";
 
 const PHONE_QUERY = "(max-width: 600px) and (pointer: coarse)";
@@ -27,7 +27,7 @@ export function installComposerInsets(layout: AppLayout, onResize: () => void): 
   });
 
   update.schedule();
-  onMediaChange(PHONE_QUERY, update.schedule);
+  listenMediaQueryChange(PHONE_QUERY, update.schedule);
   chatHost.addEventListener(CHAT_RENDERED_EVENT, update.schedule);
   if (typeof ResizeObserver !== "function") return;
   const observer = new ResizeObserver(() => {

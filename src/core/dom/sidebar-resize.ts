@@ -1,5 +1,5 @@
 import { clamp } from "../numbers";
-import { matchesMedia, onMediaChange } from "../platform/device/media-query";
+import { listenMediaQueryChange, matchesMedia } from "../platform/device/media-query";
 import { deviceStorage } from "../platform/storage";
 import { asInteger } from "../readers";
 
@@ -71,7 +71,7 @@ export function installSidebarResize(sidebar: HTMLElement, handle: HTMLElement):
 
   apply();
   if (storedPx !== null && storedPx !== size.stored) save();
-  onMediaChange(DOCKED_SIDEBAR_QUERY, apply);
+  listenMediaQueryChange(DOCKED_SIDEBAR_QUERY, apply);
   handle.addEventListener("pointerdown", startDrag);
   handle.addEventListener("pointermove", moveDrag);
   handle.addEventListener("pointerup", endDrag);

@@ -8,9 +8,9 @@ import { DAY_MS } from "../../core/units";
 import { loadBoardScheduleForUser, saveBoardScheduleForUser } from "../../persistence/stores/board-schedule";
 import { signedInStore } from "../../testing/app-store";
 import { SELF_ID } from "../../testing/messages";
-import { createBoardEditorFeature } from "./board-editor";
 import { createBoardPostFeature } from "./board-post";
 import { createBoardToolsFeature } from "./board-tools";
+import { createBoardScheduleInputFeature } from "./schedule-input";
 import { createSharedSchedule } from "./shared-schedule";
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 13, 9, 30, 10) }));
@@ -58,11 +58,10 @@ describe("scheduled posts", () => {
     }
 
     function editor(text = "", inMs = 0) {
-      return createBoardEditorFeature({
+      return createBoardScheduleInputFeature({
         ...shared,
         boardScheduleInput: buildElement("input", { value: formatDatetimeLocal(Date.now() + inMs) }),
         composerInput: { getComposerText: () => text, applyComposerInput: vi.fn() },
-        scheduleBoardEditorPreview: vi.fn(),
         scheduleFocusComposer: vi.fn(),
       });
     }

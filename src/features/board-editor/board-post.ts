@@ -48,15 +48,21 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     showToast(text, { kind: "success" });
   }
 
+  function clearBoardScheduleTimer(): void {
+    armedFor = null;
+    timer.cancel();
+  }
+
   /** Keeps one timer on the earliest post, for as long as it could be published. */
   function armBoardScheduleTimer(): void {
     const { authed, boardScheduledPosts } = store.get();
     if (!authed) boardsListed = false;
     const earliest = boardsListed ? (boardScheduledPosts[0]?.scheduleAt ?? null) : null;
     if (earliest === armedFor) return;
+    clearBoardScheduleTimer();
+    if (earliest === null) return;
     armedFor = earliest;
-    if (earliest === null) timer.cancel();
-    else timer.schedule(Math.max(0, earliest - Date.now()));
+    timer.schedule(Math.max(0, earliest - Date.now()));
   }
 
   function onBoardsListed(): void {

@@ -18,18 +18,22 @@ const HELPER_MENUS: Record<"reply" | "forward", { title: string; items: ContextM
   },
 };
 
-interface ComposerHelperOptions {
+interface HelperMenuOptions {
   store: Store;
   markUserActivity: () => void;
 }
 
 /** The bar above the composer that names the message being answered or forwarded. */
-export function createComposerHelperDraftFeature({ store, markUserActivity }: ComposerHelperOptions) {
+export function createComposerHelperDraftFeature({ store }: { store: Store }) {
   function clearComposerHelper(): void {
     const { replyDraft, forwardDraft } = store.get();
     if (replyDraft || forwardDraft) store.set({ replyDraft: null, forwardDraft: null });
   }
 
+  return { clearComposerHelper };
+}
+
+export function createComposerHelperMenuFeature({ store, markUserActivity }: HelperMenuOptions) {
   function openComposerHelperMenu(x: number, y: number): void {
     const { modal, selected } = store.get();
     const helper = resolveComposerHelperDraft(store.get());
@@ -39,7 +43,7 @@ export function createComposerHelperDraftFeature({ store, markUserActivity }: Co
     store.set({ modal: { kind: "context_menu", payload: { x, y, target, ...HELPER_MENUS[helper.kind] } } });
   }
 
-  return { clearComposerHelper, openComposerHelperMenu };
+  return { openComposerHelperMenu };
 }
 
 export type ComposerHelperDraftFeature = ReturnType<typeof createComposerHelperDraftFeature>;

@@ -29,7 +29,7 @@ function withComposerText(state: AppState, text: string): AppState {
 
 /** The one owner of the composer's text, from the keystroke to the state. */
 export function createComposerInputStateFeature({ store, input, inputWrap, ...effects }: ComposerInputOptions) {
-  const autosize = oncePerFrame(() => autosizeInput(input));
+  const scheduleAutosize = oncePerFrame(() => autosizeInput(input)).schedule;
   const typingCommit = createDebouncer(() => {
     lastCommitAt = Date.now();
     commitInputUpdate();
@@ -51,7 +51,7 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     inputWrap.classList.toggle("composer-has-text", hasText);
     inputWrap.classList.toggle("composer-typing", hasText && focused);
     document.documentElement.classList.toggle("app-typing", hasText && focused);
-    autosize.schedule();
+    scheduleAutosize();
   }
 
   function showText(text: string): void {
@@ -85,6 +85,10 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     else typingCommit.scheduleOnce(Math.max(MIN_COMMIT_DELAY_MS, waitMs));
   }
 
+  function handleFocus(): void {
+    updateComposerTypingUi(true);
+  }
+
   function handleBlur(): void {
     updateComposerTypingUi(false);
     commitInputUpdate();
@@ -92,14 +96,17 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
 
   function bind(): void {
     input.addEventListener("input", handleInputEvent);
-    input.addEventListener("focus", () => updateComposerTypingUi(true));
+    input.addEventListener("focus", handleFocus);
     input.addEventListener("blur", handleBlur);
-    // The on-screen keyboard changes how tall the field may grow.
-    const fitViewport = () => document.activeElement === input && autosizeInput(input);
-    window.visualViewport?.addEventListener("resize", fitViewport, { passive: true });
   }
 
   return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };
 }
 
 export type ComposerInputStateFeature = ReturnType<typeof createComposerInputStateFeature>;
+
+/** The on-screen keyboard changes how tall the field may grow. */
+export function createComposerViewportAutosize({ input }: Pick<ComposerInputOptions, "input">) {
+  const fitViewport = () => document.activeElement === input && autosizeInput(input);
+  return { bind: () => window.visualViewport?.addEventListener("resize", fitViewport, { passive: true }) };
+}

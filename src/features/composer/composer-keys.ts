@@ -26,12 +26,14 @@ function isSendKey(event: KeyboardEvent, state: AppState): boolean {
 }
 
 export function createComposerKeydownFeature({ store, input, ...actions }: ComposerKeydownOptions) {
+  const closeBoardComposer = () => store.set({ boardComposerOpen: false });
+
   /** What Escape closes here; with nothing to close, the key goes on to the page. */
   function escapeAction(state: AppState): (() => void) | null {
     if (actions.isEmojiPopoverOpen()) return actions.closeEmojiPopover;
     if (state.editing) return actions.cancelEditing;
     if (state.replyDraft || state.forwardDraft) return actions.clearComposerHelper;
-    return isBoardComposerOpen(state) ? () => store.set({ boardComposerOpen: false }) : null;
+    return isBoardComposerOpen(state) ? closeBoardComposer : null;
   }
 
   function handleKeydown(event: KeyboardEvent): void {

@@ -32,7 +32,7 @@ export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOption
     if (action === "close_modal") on.closeModal();
   }
 
-  function openChatMenu(button: HTMLElement): void {
+  function onOpenChatTopbarMenu(button: HTMLElement): void {
     const target = getSelectedTarget(store.get());
     if (!target) return;
     const { left, width, bottom } = button.getBoundingClientRect();
@@ -54,7 +54,7 @@ export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOption
       "auth-open": () => on.onAuthOpen(),
       "call-start-audio": () => on.onStartCall("audio"),
       "call-start-video": () => on.onStartCall("video"),
-      "chat-topbar-menu": openChatMenu,
+      "chat-topbar-menu": onOpenChatTopbarMenu,
     });
   }
 

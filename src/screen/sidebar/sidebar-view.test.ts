@@ -147,6 +147,21 @@ test("79 contacts are drawn in full, 80 as a window that is filled from the firs
   expect(all(".row").length).toBeLessThan(30);
 });
 
+test("a long list of groups keeps its heading out of the window, and is drawn in full under an open archive", async () => {
+  const groups = Array.from({ length: 81 }, (_, n) => room(`g${n}`, `Группа ${n}`));
+  const { store, all, texts } = await mountLoaded({
+    mobileSidebarTab: "groups",
+    groups,
+    archived: ["room:g0"],
+    sidebarArchiveOpen: false,
+  });
+  expect(texts(".chatlist > .pane-section")).toEqual(["Группы"]);
+  expect(all(".chatlist-virtual-items > :first-child.row")).toHaveLength(1);
+
+  store.set({ sidebarArchiveOpen: true });
+  expect(all(".chatlist > .row")).toHaveLength(81);
+});
+
 test("a message or a keystroke among 2,000 contacts keeps every row and looks at no contact out of view", async () => {
   const friends = crowd(2000);
   const readName = vi.fn(() => "Яков");

@@ -1,6 +1,6 @@
 import { oncePerFrame } from "../../async/next-frame";
 import { classifyEnvironment, type EnvironmentProfile, readEnvironmentSignals } from "./env-profile";
-import { onMediaChange } from "./media-query";
+import { listenMediaQueryChange } from "./media-query";
 
 const FACETS = ["os", "browser", "engine", "device", "display"] as const;
 const WINDOW_EVENTS = ["resize", "orientationchange", "pageshow", "focus"];
@@ -14,7 +14,7 @@ export function installEnvClasses(): () => void {
   const { signal } = listeners;
 
   for (const type of WINDOW_EVENTS) window.addEventListener(type, schedule, { signal });
-  for (const query of DISPLAY_QUERIES) onMediaChange(query, schedule, { signal });
+  for (const query of DISPLAY_QUERIES) listenMediaQueryChange(query, schedule, { signal });
   document.addEventListener("fullscreenchange", schedule, { signal });
   update();
 

@@ -7,7 +7,7 @@ export function matchesMedia(query: string): boolean {
   }
 }
 
-export function onMediaChange(query: string, listener: () => void, options?: AddEventListenerOptions): void {
+export function listenMediaQueryChange(query: string, listener: () => void, options?: AddEventListenerOptions): void {
   try {
     window.matchMedia(query).addEventListener("change", listener, options);
   } catch {

@@ -1,22 +1,19 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { ButtonActions } from "../../core/dom/action-clicks";
 import { parseDatetimeLocal } from "../../core/format/datetime-local";
-import { requireSignedIn } from "../../core/guards";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
-import { getPostingRefusal } from "../../core/model/state/posting-rights";
-import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { MAX_SCHEDULED_POSTS, maxBoardScheduleDelayMs } from "../../persistence/stores/board-schedule";
 import type { ComposerInputStateFeature } from "../composer/composer-input";
+import { onOwnBoard } from "./own-board";
 import type { SharedSchedule } from "./shared-schedule";
 
-interface BoardEditorOptions {
+interface ScheduleInputOptions {
   store: Store;
   boardScheduleInput: HTMLInputElement;
   schedule: SharedSchedule;
   composerInput: Pick<ComposerInputStateFeature, "getComposerText" | "applyComposerInput">;
-  scheduleBoardEditorPreview: () => void;
   scheduleFocusComposer: () => void;
   showToast: ShowToast;
 }
@@ -39,27 +36,12 @@ function draftPost(boardId: string, text: string, time: string, waiting: number)
   return { id: newPostId(createdAt), boardId, text, scheduleAt, createdAt };
 }
 
-/** The buttons that open the board editor, and that add posts to its schedule and take them off. */
-export function createBoardEditorFeature(options: BoardEditorOptions): ButtonActions {
+/** The buttons that add posts to a board's schedule and take them off. */
+export function createBoardScheduleInputFeature(options: ScheduleInputOptions): ButtonActions {
   const { store, boardScheduleInput, schedule, composerInput, scheduleFocusComposer, showToast } = options;
   // The render root derives the scheduler's buttons from the field, which is not part of the state.
   const redraw = () => store.set((state) => state);
   for (const type of ["input", "change"]) boardScheduleInput.addEventListener(type, redraw);
-
-  function onOwnBoard(action: (boardId: string) => void): void {
-    const state = store.get();
-    const target = getSelectedTarget(state);
-    if (target?.kind !== "board" || !requireSignedIn(store)) return;
-    const refusal = getPostingRefusal(state, target);
-    if (refusal) store.set({ status: refusal });
-    else action(target.id);
-  }
-
-  function toggleEditor(): void {
-    store.set({ boardComposerOpen: !store.get().boardComposerOpen });
-    options.scheduleBoardEditorPreview();
-    scheduleFocusComposer();
-  }
 
   function clearTime(): void {
     boardScheduleInput.value = "";
@@ -90,8 +72,7 @@ export function createBoardEditorFeature(options: BoardEditorOptions): ButtonAct
   }
 
   return {
-    "board-editor-toggle": () => onOwnBoard(toggleEditor),
-    "board-schedule-add": () => onOwnBoard(schedulePost),
+    "board-schedule-add": () => onOwnBoard(store, schedulePost),
     "board-schedule-clear": clearTime,
     "board-schedule-cancel": (button) => cancelPost(button.dataset.schedId),
   };
