@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import { findAccessibilityFaults } from "./support/accessibility";
 import { test } from "./support/fixture";
 import { chooseFromMenu } from "./support/menus";
 
@@ -25,6 +26,33 @@ test("ticks, text and caret in a dialog survive incoming messages", async ({ ann
   await expect(row(page, group.id)).toContainText("Я здесь");
   await page.keyboard.type("а");
   await expect(name).toHaveValue("Баня");
+});
+
+test("an open dialog keeps its text, caret, ticks and focus through a reconnect", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  const page = await openAs(anna);
+  await row(page, boris.id).click();
+  await chooseFromMenu(page.locator(".chat-lines .msg-body"), "msg_forward");
+  await page.getByRole("option", { name: "Борис" }).click();
+  await page.getByLabel("Показывать отправителя").uncheck();
+  const comment = page.getByLabel("Добавить сообщение…");
+  await comment.fill("Спши");
+  for (const key of ["ArrowLeft", "ArrowLeft"]) await page.keyboard.press(key);
+  expect(await findAccessibilityFaults(page, ".modal")).toEqual([]);
+
+  const comeBack = gateway.goDown();
+  await expect(page.locator(".overlay-auth")).toBeVisible();
+  comeBack();
+  await expect(comment).toBeFocused();
+  await page.keyboard.type("е");
+  await page.keyboard.press("Control+Enter");
+  await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Спеши" }, { forward: { from: "" } }]);
 });
 
 test("a refused time is explained, and Escape closes one layer a press", async ({ anna, boris, openAs }) => {

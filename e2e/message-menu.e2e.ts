@@ -2,6 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import { test } from "./support/fixture";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "./support/menus";
 import { reloadAs } from "./support/sign-in";
+import { putFinger } from "./support/touch";
 
 const composer = (page: Page) => page.locator(".input-wrap textarea");
 const sendButton = (page: Page) => page.locator('[data-action="composer-send"]');
@@ -149,4 +150,16 @@ test("the menu of the last message stays inside a low window and works by keyboa
   await menuItem(page, "composer_helper_quote").click();
   await expect(composer(page)).toHaveValue("> Последнее\n");
   await expect(page.locator('[data-action="composer-helper-menu"]')).toBeHidden();
+});
+
+test("a finger held on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, { phone: true });
+  await page.locator(`.row[data-ctx-id="${boris.id}"]`).tap();
+  await composer(page).fill("Тихое");
+  const { x, y } = await sendButton(page).evaluate((button) => button.getBoundingClientRect());
+  const finger = await putFinger(page, x + 10, y + 10);
+  await expect(menu(page)).toBeVisible();
+  await finger.lift();
+  await menuItem(page, "composer_send_silent").tap();
+  await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Тихое", silent: true }]);
 });

@@ -1,21 +1,10 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "./support/fixture";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "./support/menus";
+import { putFinger } from "./support/touch";
 
 const row = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`);
 const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
-
-/** Real touches, which Playwright itself offers only as taps. */
-async function finger(page: Page) {
-  const session = await page.context().newCDPSession(page);
-  return {
-    down: (x: number, y: number) =>
-      session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] }),
-    move: (x: number, y: number) =>
-      session.send("Input.dispatchTouchEvent", { type: "touchMove", touchPoints: [{ x, y }] }),
-    up: () => session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }),
-  };
-}
 
 test("a right click opens a row's menu, not its chat, and the list stays where it was", async ({
   anna,
@@ -88,21 +77,20 @@ test("the owner renames a group from its row and deletes it from the top bar", a
 
 test("on a phone a long press opens a sheet and a swipe turns the tab", async ({ anna, boris, openAs }) => {
   const page = await openAs(anna, { phone: true });
-  const touch = await finger(page);
   await expectInViewport(row(page, boris.id));
   const middle = await row(page, boris.id).evaluate((it) => it.getBoundingClientRect().top + it.clientHeight / 2);
 
   await expect(async () => {
-    await touch.down(250, middle);
-    await expect(menu(page)).toBeVisible({ timeout: 1000 }).finally(touch.up);
+    const finger = await putFinger(page, 250, middle);
+    await expect(menu(page)).toBeVisible({ timeout: 1000 }).finally(finger.lift);
   }).toPass();
   await expect(menu(page)).toHaveAttribute("data-menu-layout", "compact-sheet");
   await expectInViewport(menu(page));
   await menu(page).getByRole("button", { name: "Закрыть" }).tap();
   await expect(menu(page)).toBeHidden();
 
-  await touch.down(300, middle);
-  for (const x of [270, 220, 160, 90]) await touch.move(x, middle);
-  await touch.up();
+  const finger = await putFinger(page, 300, middle);
+  await finger.moveBy(-210);
+  await finger.lift();
   await expect(tab(page, "Группы")).toHaveAttribute("aria-selected", "true");
 });

@@ -56,7 +56,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);
     syncOverlayRoot(layout.overlay, overlaySurface, fullScreen ?? dialog);
-    dialogs.focusIfNew();
+    dialogs.syncFocus(fullScreen !== null);
   }
 
   return { renderApp };

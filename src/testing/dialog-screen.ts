@@ -17,7 +17,7 @@ export async function openDialog(modal: ModalState, overrides: Partial<AppState>
 
   function redraw(): void {
     setChildren(host, [router.renderModal(store.get())]);
-    router.focusIfNew();
+    router.syncFocus(false);
   }
 
   const router = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });

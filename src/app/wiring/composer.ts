@@ -65,8 +65,8 @@ function wireSending({ store, send, features, provide }: AppContext): void {
 }
 
 function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
-  const { getComposerText } = features.composerInput;
-  provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerText, markUserActivity }));
+  const getComposerRawText = features.composerInput.getComposerText;
+  provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }));
 
   const { closeModal } = features.closeModalFeature;
   const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };

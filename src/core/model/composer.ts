@@ -1,4 +1,4 @@
-import { DAY_MS } from "../units";
+import { DAY_MS, HOUR_MS } from "../units";
 import type { ByChat, ChatTarget } from "./chat-target";
 import type { MessageAttachment } from "./message";
 
@@ -70,3 +70,6 @@ export type SendChat = (options?: SendChatOptions) => boolean;
 
 /** How far ahead a chat message may be scheduled. */
 export const maxScheduleAheadMs = 365 * DAY_MS;
+
+/** How far ahead the schedule dialog proposes to send. */
+export const SUGGESTED_SCHEDULE_DELAY_MS = HOUR_MS;

@@ -16,7 +16,7 @@ test("a dialog is retried at the next render, then made and focused once, and di
   const store = signedInStore();
   const redraw = () => {
     setChildren(document.body, [router.renderModal(store.get())]);
-    router.focusIfNew();
+    router.syncFocus(false);
   };
   const router = createDialogRouter({
     route: ({ modal }) => modal && lazyRoute(module, [], (create) => create(), placeholder),

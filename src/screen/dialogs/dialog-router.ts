@@ -1,3 +1,4 @@
+import { focusElement } from "../../core/dom/focus";
 import { sameInputs } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import type { DialogRoute, DialogView } from "./dialog-view";
@@ -7,13 +8,28 @@ interface OpenDialog {
   view: DialogView | null;
   placeholder: HTMLElement | null;
   loading: boolean;
+  /** False until the dialog is first in the user's reach, and again while a full screen covers it. */
   focused: boolean;
+  /** Where in the dialog the user was last. */
+  lastFocus: HTMLElement | null;
 }
 
 interface DialogRouterOptions {
   route: (state: AppState) => DialogRoute | null;
   /** Draws the screen again from the latest state. */
   redraw: () => void;
+}
+
+function attachView(dialog: OpenDialog, view: DialogView): void {
+  dialog.view = view;
+  view.root.addEventListener("focusin", ({ target }) => {
+    if (target instanceof HTMLElement) dialog.lastFocus = target;
+  });
+}
+
+function takeFocus({ view, lastFocus }: OpenDialog): void {
+  if (lastFocus?.isConnected) focusElement(lastFocus);
+  else view?.focus?.();
 }
 
 /** Keeps the view of the one open dialog, from its opening to its close. */
@@ -41,9 +57,9 @@ export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
     if (!current || !sameInputs(open?.identity, identity)) close();
     if (!current) return null;
 
-    open ??= { identity, view: null, placeholder: null, loading: false, focused: false };
+    open ??= { identity, view: null, placeholder: null, loading: false, focused: false, lastFocus: null };
     const dialog = open;
-    dialog.view ??= current.create?.() ?? null;
+    if (!dialog.view && current.create) attachView(dialog, current.create());
     if (dialog.view) {
       dialog.view.update?.(state);
       return dialog.view.root;
@@ -55,14 +71,18 @@ export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
     return dialog.placeholder;
   }
 
-  /** Focuses a dialog when it first stands on the page; afterwards focus and caret are the user's. */
-  function focusIfNew(): void {
+  /**
+   * Focuses a dialog when it first stands on the page; afterwards focus and caret are the user's.
+   * The sign-in page of a reconnect takes them away, so they are given back when it lifts.
+   */
+  function syncFocus(covered: boolean): void {
     const dialog = open;
-    if (!dialog?.view?.root.isConnected || dialog.focused) return;
-    dialog.focused = true;
+    if (!dialog) return;
+    const wasFocused = dialog.focused;
+    dialog.focused = !covered && Boolean(dialog.view?.root.isConnected);
     // Moving the focus fires handlers that write the state, so it waits until this pass is over.
-    queueMicrotask(() => dialog === open && dialog.view?.focus?.());
+    if (dialog.focused && !wasFocused) queueMicrotask(() => dialog === open && takeFocus(dialog));
   }
 
-  return { renderModal, focusIfNew };
+  return { renderModal, syncFocus };
 }

@@ -2,12 +2,12 @@ import { type LazyModule, lazyModule } from "../../core/async/lazy-module";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuPayload } from "../../core/model/dialogs/context-menu";
+import { forwardDraftsSignature } from "../../core/model/dialogs/forward-drafts";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import { renderConfirmModal } from "./confirm-dialog";
 import { renderCallPlaceholder, renderDialogPlaceholder } from "./dialog-placeholders";
 import type { DialogRoute, DialogView } from "./dialog-view";
-import { forwardDraftsSignature } from "./forward/forward-drafts";
 import { contextMenuSignature, renderContextMenu } from "./menu/context-menu";
 import { SECONDARY_TITLES, type SecondaryModal, secondaryModalIdentity } from "./secondary/secondary-kinds";
 

@@ -13,10 +13,14 @@ function swallowClickOfPress(): void {
 }
 
 /**
- * A finger or pen held still inside `surface`. `onPress` is asked as it goes down, and answers
- * with what to do once it has been held long enough, or null to let it pass.
+ * A finger or pen, and `withMouse` also the main button, held still inside `surface`. `onPress` is asked
+ * as it goes down, and answers with what to do once it has been held long enough, or null to let it pass.
  */
-export function createLongPress(surface: HTMLElement, onPress: (event: PointerEvent) => (() => void) | null) {
+export function createLongPress(
+  surface: HTMLElement,
+  onPress: (event: PointerEvent) => (() => void) | null,
+  { withMouse = false } = {},
+) {
   let press: { x: number; y: number; timer: ReturnType<typeof setTimeout> } | null = null;
 
   function clearLongPress(): void {
@@ -25,7 +29,7 @@ export function createLongPress(surface: HTMLElement, onPress: (event: PointerEv
   }
 
   function onPointerDown(event: PointerEvent): void {
-    const onHeld = event.pointerType !== "mouse" && event.button === 0 && onPress(event);
+    const onHeld = (withMouse || event.pointerType !== "mouse") && event.button === 0 && onPress(event);
     if (!onHeld) return;
     clearLongPress();
     const timer = setTimeout(() => {

@@ -1,6 +1,12 @@
 import type { AppState } from "../app-state";
+import type { ChatTarget } from "../chat-target";
 
 /** Whether the server would act on a frame sent now. */
 export function isSignedInAndConnected(state: AppState): boolean {
   return state.authed && state.conn === "connected";
+}
+
+/** Only for such a chat can a message wait until the other side comes online. */
+export function isOfflineContact({ friends }: AppState, { kind, id }: ChatTarget): boolean {
+  return kind === "dm" && friends.some((friend) => friend.id === id && !friend.online);
 }

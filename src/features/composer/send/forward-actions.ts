@@ -1,10 +1,12 @@
 import { resolveChatSelection } from "../../../chat/selection/selectable";
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { fieldValue } from "../../../core/dom/field-value";
+import { normalizeLineBreaks } from "../../../core/format/form-text";
 import { formatRefPreview } from "../../../core/format/message-preview";
 import { requireSignedIn } from "../../../core/guards";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
+import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
 import { locateViewedMessage } from "../../../files/viewer/viewed-message";
@@ -72,8 +74,8 @@ export function createForwardActions(options: ForwardOptions) {
   function sendForwardToTargets(targets: ChatTarget[]): void {
     const { modal } = store.get();
     if (modal?.kind !== "forward_select") return;
-    const comment = fieldValue("forward-comment").replace(/\r\n?/g, "\n").trim();
-    const drafts = (modal.forwardDrafts ?? [modal.forwardDraft]).map(applyPrivacyChoices);
+    const comment = normalizeLineBreaks(fieldValue("forward-comment")).trim();
+    const drafts = getForwardDrafts(modal).map(applyPrivacyChoices);
     const messages = [
       ...(comment ? [{ text: comment, forwardDraft: null }] : []),
       ...drafts.map((forwardDraft) => ({ text: "", forwardDraft })),
@@ -81,8 +83,9 @@ export function createForwardActions(options: ForwardOptions) {
     const accepted = uniqueBy(targets, conversationKey).flatMap((target) =>
       messages.map((message) => sendChat({ ...message, target, replyDraft: null, preserveComposer: true })),
     );
-    // When nothing went out, the choice and the comment stay for another try.
     if (accepted.includes(true)) store.set({ modal: null, chatSelection: null });
+    // When nothing went out, the choice and the comment stay for another try, under the reason of the refusal.
+    else if (store.get().modal === modal) store.set({ modal: { ...modal, message: store.get().status } });
   }
 
   return { openForwardModal, forwardFromFileViewer, handleChatSelectionForward, sendForwardToTargets };

@@ -8,8 +8,11 @@ import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { ChatMessage } from "../../../core/model/message";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
+import { findEntry } from "../../../persistence/outbox/outbox-lines";
 import { updateOutboxEntry } from "../../../persistence/outbox/outbox-records";
 import { applyOutboxLocal } from "../../../persistence/stores/delivery-state";
+
+export const NOT_IN_OUTBOX = "Не найдено в очереди отправки";
 
 type ScheduleDialog = ModalOf<"send_schedule">;
 type WaitingMessage = NonNullable<ScheduleDialog["edit"]>;
@@ -65,9 +68,9 @@ export function createScheduleSubmitFeature({
   }
 
   function reschedule(message: WaitingMessage, scheduleAt: number): void {
-    if (!store.get().outbox[message.key]?.some(({ localId }) => localId === message.localId)) {
+    if (!findEntry(store.get(), { chatKey: message.key, localId: message.localId })) {
       closeModal();
-      showToast("Не найдено в очереди отправки", { kind: "warn" });
+      showToast(NOT_IN_OUTBOX, { kind: "warn" });
       return;
     }
     store.set((state) => withNewTime(state, message, scheduleAt));

@@ -1,14 +1,12 @@
-import { createDebouncer } from "../../../core/async/debounce";
 import {
   armClickSuppression,
   consumeClickSuppression,
   NO_CLICK_SUPPRESSION,
 } from "../../../core/dom/click-suppression";
+import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { Store } from "../../../core/store";
 
-const LONG_PRESS_MS = 520;
-const PRESS_DRIFT_PX = 12;
 const CLICK_SUPPRESSION_MS = 2000;
 const SEND_BUTTON = ["composer_send", "send"] as const;
 
@@ -19,22 +17,16 @@ interface SendButtonMenuOptions {
 
 /** A right click or a long press on the send button opens the send menu. */
 export function createSendButtonMenuFeature({ store, openSendMenu }: SendButtonMenuOptions) {
-  let pressedAt = { x: 0, y: 0 };
   let suppression = NO_CLICK_SUPPRESSION;
 
-  const longPress = createDebouncer(() => {
-    suppression = armClickSuppression(suppression, ...SEND_BUTTON, CLICK_SUPPRESSION_MS);
-    openSendMenu(pressedAt.x, pressedAt.y);
-  }, LONG_PRESS_MS);
-
-  function startPress({ button, clientX, clientY }: PointerEvent): void {
-    if (button !== 0 || store.get().modal) return;
-    pressedAt = { x: clientX, y: clientY };
-    longPress.schedule();
-  }
-
-  function cancelWhenDrifting({ clientX, clientY }: PointerEvent): void {
-    if (Math.max(Math.abs(clientX - pressedAt.x), Math.abs(clientY - pressedAt.y)) > PRESS_DRIFT_PX) longPress.cancel();
+  function onPress({ clientX, clientY }: PointerEvent) {
+    // The click that ended the last press may never have reached the button.
+    suppression = NO_CLICK_SUPPRESSION;
+    if (store.get().modal) return null;
+    return () => {
+      suppression = armClickSuppression(suppression, ...SEND_BUTTON, CLICK_SUPPRESSION_MS);
+      openSendMenu(clientX, clientY);
+    };
   }
 
   function bind(sendButton: HTMLElement): void {
@@ -42,10 +34,7 @@ export function createSendButtonMenuFeature({ store, openSendMenu }: SendButtonM
       event.preventDefault();
       openSendMenu(event.clientX, event.clientY);
     });
-    sendButton.addEventListener("pointerdown", startPress);
-    sendButton.addEventListener("pointermove", cancelWhenDrifting);
-    sendButton.addEventListener("pointerup", longPress.cancel);
-    sendButton.addEventListener("pointercancel", longPress.cancel);
+    createLongPress(sendButton, onPress, { withMouse: true }).installEventListeners();
   }
 
   /** Swallows the click that ends a long press, and answers whether this was it. */

@@ -1,14 +1,13 @@
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
-import type { HelperDraft } from "../../../core/model/composer";
+import { type HelperDraft, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
 import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
+import { isOfflineContact } from "../../../core/model/state/online";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import type { Store } from "../../../core/store";
 
 export const FINISH_EDITING_FIRST = "Сначала завершите редактирование";
-
-const SUGGESTED_DELAY_MS = 3_600_000;
 
 /** What the composer held when the menu opened; the menu's items send exactly this. */
 export interface SendMenuDraft {
@@ -21,7 +20,7 @@ export interface SendMenuDraft {
 
 interface SendMenuOptions {
   store: Store;
-  getComposerText: () => string;
+  getComposerRawText: () => string;
   markUserActivity: () => void;
 }
 
@@ -37,7 +36,7 @@ function isEditing(state: AppState, target: ChatTarget): boolean {
 function sendMenuItems(state: AppState, { target, text }: SendMenuDraft): ContextMenuItem[] {
   const reminder = isSelfChat(state, target);
   const editing = isEditing(state, target);
-  const offline = target.kind === "dm" && state.friends.some(({ id, online }) => id === target.id && !online);
+  const offline = isOfflineContact(state, target);
   const items = [
     !reminder && { id: "composer_send_silent", label: "Отправить без звука", icon: "🔕" },
     { id: "composer_send_schedule", label: reminder ? "Напомнить" : "Запланировать", icon: "🗓" },
@@ -52,11 +51,11 @@ function withScheduleDialog(state: AppState, draft: SendMenuDraft): AppState {
   if (isEditing(state, draft.target)) return { ...state, status: FINISH_EDITING_FIRST };
   if (!text) return { ...state, status: "Введите сообщение" };
   const labels = isSelfChat(state, draft.target) && { title: "Напоминание", confirmLabel: "Создать" };
-  const suggestedAt = Date.now() + SUGGESTED_DELAY_MS;
+  const suggestedAt = Date.now() + SUGGESTED_SCHEDULE_DELAY_MS;
   return { ...state, modal: { kind: "send_schedule", ...draft, text, suggestedAt, ...labels } };
 }
 
-export function createComposerSendMenuFeature({ store, getComposerText, markUserActivity }: SendMenuOptions) {
+export function createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }: SendMenuOptions) {
   let menuDraft: SendMenuDraft | null = null;
 
   function buildSendMenuDraftFromComposer(state: AppState): SendMenuDraft | null {
@@ -64,23 +63,25 @@ export function createComposerSendMenuFeature({ store, getComposerText, markUser
     if (!target) return null;
     const ofThisChat = (draft: HelperDraft | null) => (draft?.key === conversationKey(target) ? draft : null);
     const forwardDraft = ofThisChat(state.forwardDraft);
-    const text = getComposerText().trimEnd() || forwardDraft?.text || forwardDraft?.preview || "";
+    const text = getComposerRawText().trimEnd() || forwardDraft?.text || forwardDraft?.preview || "";
     return { target, text, replyDraft: ofThisChat(state.replyDraft), forwardDraft, preserveComposer: false };
   }
 
-  function openSendMenu(x: number, y: number): void {
-    const state = store.get();
-    if (state.modal) return;
-    menuDraft = buildSendMenuDraftFromComposer(state);
-    if (!menuDraft) {
-      store.set({ status: "Выберите контакт или чат слева" });
-      return;
-    }
+  function openSendMenuWithDraft(x: number, y: number, draft: SendMenuDraft): void {
     markUserActivity();
-    const title = isSelfChat(state, menuDraft.target) ? "Напоминание" : "Отправка";
-    const target = { kind: "composer_send", id: menuDraft.target.id } as const;
-    const items = sendMenuItems(state, menuDraft);
+    menuDraft = draft;
+    const state = store.get();
+    const title = isSelfChat(state, draft.target) ? "Напоминание" : "Отправка";
+    const target = { kind: "composer_send", id: draft.target.id } as const;
+    const items = sendMenuItems(state, draft);
     store.set({ modal: { kind: "context_menu", payload: { x, y, title, target, items } } });
+  }
+
+  function openSendMenu(x: number, y: number): void {
+    if (store.get().modal) return;
+    const draft = buildSendMenuDraftFromComposer(store.get());
+    if (draft) openSendMenuWithDraft(x, y, draft);
+    else store.set({ status: "Выберите контакт или чат слева" });
   }
 
   function openSendScheduleModalWithDraft(draft: SendMenuDraft): void {

@@ -41,7 +41,10 @@ describe("the send menu", () => {
     [{ selected: { kind: "dm", id: SELF_ID } }, "hi", ["Напомнить"]],
   ])("with %o and %j it enables %o", (state, text, labels) => {
     const store = signedInStore(state);
-    createComposerSendMenuFeature({ store, getComposerText: () => text, markUserActivity: vi.fn() }).openSendMenu(1, 2);
+    createComposerSendMenuFeature({ store, getComposerRawText: () => text, markUserActivity: vi.fn() }).openSendMenu(
+      1,
+      2,
+    );
     const { modal } = store.get();
     const items = modal?.kind === "context_menu" ? modal.payload.items : null;
     expect(items?.filter((item) => !item.disabled).map((item) => item.label)).toEqual(labels);
@@ -158,9 +161,12 @@ describe("forwarding", () => {
 
   test("the dialog stays when nothing could be sent, and does not open during an edit", () => {
     const refused = forwardSelection();
-    refused.sendChat.mockReturnValue(false);
+    refused.sendChat.mockImplementation(() => {
+      refused.store.set({ status: "Слишком длинное сообщение" });
+      return false;
+    });
     refused.sendForwardToTargets([GROUP]);
-    expect(refused.store.get().modal?.kind).toBe("forward_select");
+    expect(refused.store.get().modal).toMatchObject({ kind: "forward_select", message: "Слишком длинное сообщение" });
 
     const { store } = forwardSelection({ editing: { key: PEER_KEY, id: 1, prevDraft: "" } });
     expect(store.get()).toMatchObject({ modal: null, status: "Сначала завершите редактирование" });

@@ -1,3 +1,4 @@
+import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
 import { fileBadge } from "../../../core/format/files/file-badge";
 import { UNNAMED_FILE } from "../../../core/format/files/file-name";
 import { captionFromText } from "../../../core/format/message-preview";
@@ -16,7 +17,6 @@ import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
 import { findRepliesToMessage } from "../message-replies";
 import { type ItemGroup, item, type MenuModel, needsServer } from "./menu-model";
 
-const QUICK_REACTIONS = ["👍", "❤️", "😂", "😮", "😢", "🔥"];
 const MAX_TITLE_LENGTH = 64;
 const CUT_TITLE_LENGTH = 61;
 
@@ -116,7 +116,7 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
   return {
     title: messageTitle(message),
     subject,
-    reactionBar: { emojis: QUICK_REACTIONS, active: message.reactions?.mine ?? null },
+    reactionBar: { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
     groups: [
       scheduleItems(state, message),
       conversationItems(state, subject),

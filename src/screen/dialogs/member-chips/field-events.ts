@@ -10,8 +10,13 @@ interface Hit {
   target: Element;
 }
 
-function tokenAt(target: Element, selector: string): string | undefined {
-  return target.closest<HTMLElement>(selector)?.dataset.token;
+function chipTokenAt(target: Element): string | undefined {
+  return target.closest<HTMLElement>(".chip")?.dataset.token;
+}
+
+function activateChip(token: string, { member, field, target }: Hit): void {
+  if (target.closest(".chip-remove")) member.remove(field, token);
+  else member.edit(field, token);
 }
 
 function handleEntryKey(event: KeyboardEvent, { member, field }: Hit): void {
@@ -29,20 +34,22 @@ function handleEntryKey(event: KeyboardEvent, { member, field }: Hit): void {
 
 function handleKey(event: KeyboardEvent, hit: Hit): void {
   if (event.isComposing) return;
-  const token = tokenAt(hit.target, ".chip");
+  const token = chipTokenAt(hit.target);
   if (hit.target === hit.field.entry) handleEntryKey(event, hit);
   else if (token && (event.key === "Enter" || event.key === " ")) {
     stopEvent(event);
-    hit.member.edit(hit.field, token);
+    activateChip(token, hit);
+    // The chip has gone with its focus, and the form's keys work only from inside the form.
+    focusElement(hit.field.entry);
   }
 }
 
-function handleClick(event: MouseEvent, { member, field, target }: Hit): void {
-  const token = tokenAt(target, ".chip");
-  if (token) event.preventDefault();
-  if (!token) focusElement(field.entry);
-  else if (target.closest(".chip-remove")) member.remove(field, token);
-  else member.edit(field, token);
+function handleClick(event: MouseEvent, hit: Hit): void {
+  const token = chipTokenAt(hit.target);
+  if (token) {
+    event.preventDefault();
+    activateChip(token, hit);
+  } else focusElement(hit.field.entry);
 }
 
 /** Serves the fields wherever under `host` they are drawn. */

@@ -14,15 +14,19 @@ interface MemberLookupsOptions {
   onStatusChange: () => void;
 }
 
-/** An id must be found as it is; a handle stands for the first person in the answer. */
-function findMember(token: string, results: readonly UserSearchResult[]): UserSearchResult | undefined {
-  return results.find(({ id, group, board }) => !group && !board && (token.startsWith("@") || id === token));
+interface Finding {
+  status: ChipStatus;
+  memberId?: string;
 }
 
-/** Only contacts can be added to a group without their consent. */
-function memberStatus(member: UserSearchResult | undefined, roomKind: RoomKind): ChipStatus {
-  if (!member) return "bad";
-  return roomKind === "group" && member.friend === false ? "warn" : "ok";
+const NOT_FOUND: Finding = { status: "bad" };
+
+/** An id must be found as it is; a handle stands for the first person in the answer. */
+function memberTokenStatusFromResults(token: string, results: readonly UserSearchResult[], kind: RoomKind): Finding {
+  const member = results.find(({ id, group, board }) => !group && !board && (token.startsWith("@") || id === token));
+  if (!member) return NOT_FOUND;
+  // Only contacts can be added to a group without their consent.
+  return { status: kind === "group" && member.friend === false ? "warn" : "ok", memberId: member.id };
 }
 
 /** Checks the tokens of one field against the directory. Answers carry no request id, so one is asked at a time. */
@@ -32,7 +36,7 @@ export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onS
   /** The tokens that await an answer, in the order of asking. */
   const waiting = new Set<string>();
   let inFlight: string | null = null;
-  const timeout = createDebouncer(() => inFlight !== null && settle(inFlight, "bad"), MEMBER_LOOKUP_TIMEOUT_MS);
+  const timeout = createDebouncer(() => inFlight !== null && settle(inFlight, NOT_FOUND), MEMBER_LOOKUP_TIMEOUT_MS);
 
   function stopWaitingFor(token: string): void {
     waiting.delete(token);
@@ -41,7 +45,7 @@ export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onS
     timeout.cancel();
   }
 
-  function settle(token: string, status: ChipStatus, memberId?: string): void {
+  function settle(token: string, { status, memberId }: Finding): void {
     stopWaitingFor(token);
     sentLookupExpiry.delete(token);
     statusByToken.set(token, status);
@@ -68,8 +72,7 @@ export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onS
   /** Answers whether a token was waiting for these results. */
   function applyResults(query: string, results: readonly UserSearchResult[], roomKind: RoomKind): boolean {
     if (!waiting.has(query)) return false;
-    const member = findMember(query, results);
-    settle(query, memberStatus(member, roomKind), member?.id);
+    settle(query, memberTokenStatusFromResults(query, results, roomKind));
     return true;
   }
 

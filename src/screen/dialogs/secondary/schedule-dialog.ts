@@ -5,16 +5,17 @@ import { setChildren } from "../../../core/dom/reconcile";
 import { formatDatetimeLocal } from "../../../core/format/datetime-local";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
-import { maxScheduleAheadMs } from "../../../core/model/composer";
+import { maxScheduleAheadMs, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import { isOfflineContact } from "../../../core/model/state/online";
 import { clamp } from "../../../core/numbers";
+import { MINUTE_MS } from "../../../core/units";
 import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 type ScheduleModal = ModalOf<"send_schedule">;
 
-const MIN_AHEAD_MS = 60_000;
-const PROPOSED_AHEAD_MS = 3_600_000;
+const MIN_AHEAD_MS = MINUTE_MS;
 const PREVIEW_MAX_LENGTH = 96;
 const PREVIEW_CUT_LENGTH = 93;
 
@@ -31,14 +32,10 @@ function buildTimeInput(suggestedAt: number | undefined): HTMLInputElement {
     class: "modal-input",
     id: "send-schedule-at",
     type: "datetime-local",
-    value: formatDatetimeLocal(clamp(suggestedAt ?? now + PROPOSED_AHEAD_MS, earliest, latest)),
+    value: formatDatetimeLocal(clamp(suggestedAt ?? now + SUGGESTED_SCHEDULE_DELAY_MS, earliest, latest)),
     min: formatDatetimeLocal(earliest),
     max: formatDatetimeLocal(latest),
   });
-}
-
-function canWaitForPeer({ edit, target }: ScheduleModal, { friends }: AppState): boolean {
-  return !edit && target.kind === "dm" && friends.some(({ id, online }) => id === target.id && !online);
 }
 
 export function renderSendScheduleModal(modal: ScheduleModal, actions: AppActions): DialogView {
@@ -65,7 +62,8 @@ export function renderSendScheduleModal(modal: ScheduleModal, actions: AppAction
 
   function update(state: AppState): void {
     warning.update(state);
-    setChildren(buttons, [cancel, canWaitForPeer(modal, state) && whenOnline, confirm]);
+    const canWaitForPeer = !modal.edit && isOfflineContact(state, modal.target);
+    setChildren(buttons, [cancel, canWaitForPeer && whenOnline, confirm]);
   }
 
   return { root, update, focus: () => focusElement(input) };

@@ -6,6 +6,7 @@ import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { removeOutboxEntry } from "../../../../persistence/outbox/outbox-records";
 import { applyOutboxLocal } from "../../../../persistence/stores/delivery-state";
 import { savePinnedMessagesForUser, withoutPinnedIds } from "../../../../persistence/stores/pinned-messages";
+import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
@@ -25,8 +26,7 @@ export function changeActions({ store, send, showToast, ...services }: MenuServi
   return {
     msg_send_now({ chatKey, message: { localId } }) {
       if (!localId || !requireSignedIn(store)) return;
-      if (!findEntry(store.get(), { chatKey, localId }))
-        return showToast("Не найдено в очереди отправки", { kind: "warn" });
+      if (!findEntry(store.get(), { chatKey, localId })) return showToast(NOT_IN_OUTBOX, { kind: "warn" });
       services.sendNow(chatKey, [localId]);
       showToast("Отправляем сейчас", { kind: "info" });
     },

@@ -1,5 +1,5 @@
-import type { HelperDraft } from "../../../core/model/composer";
-import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import type { HelperDraft } from "../composer";
+import type { ModalOf } from "./modal-state";
 
 export function getForwardDrafts({ forwardDraft, forwardDrafts }: ModalOf<"forward_select">): HelperDraft[] {
   return forwardDrafts?.length ? forwardDrafts : [forwardDraft];
