@@ -130,3 +130,15 @@ test("denied permissions are shown on the buttons and explained", async ({ anna,
   await expect(header(page)).toContainText("затем нажмите видео ещё раз");
   await expect(page.getByRole("button", { name: "Проверить снова" })).toBeVisible();
 });
+
+test("a running recording stays in sight on another page", async ({ anna, boris, openAs }) => {
+  const page = await openAs(anna, WITH_DEVICES);
+  await openChat(page, boris);
+  await page.locator(".composer-voice").press("Enter");
+  await expect(strip(page)).toBeVisible();
+  await page.keyboard.press("F7");
+  await expect(page.locator(".page-files")).toBeVisible();
+  await expect(page.locator(".composer-row")).toBeHidden();
+  await strip(page).getByRole("button", { name: "Отменить запись" }).click();
+  await expectDevicesReleased(page);
+});

@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { isPassiveType } from "./object-urls";
+import { expect, test, vi } from "vitest";
+import { createObjectUrl, isPassiveType } from "./object-urls";
 
 test.each([
   ["image/png", true],
@@ -11,4 +11,10 @@ test.each([
   ["image/png;a=b,text/html", false],
 ])("whether %s may keep its type on our origin: %s", (type, passive) => {
   expect(isPassiveType(type)).toBe(passive);
+});
+
+test("a type that a blob cannot hold leaves no untyped bytes behind an address", () => {
+  const made = vi.spyOn(URL, "createObjectURL");
+  createObjectUrl(new Blob(["<script>"]), "image/png;\u00e9");
+  expect(made.mock.lastCall?.[0]).toMatchObject({ type: "application/octet-stream" });
 });

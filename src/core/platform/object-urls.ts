@@ -19,8 +19,9 @@ const svgDataUrls = new Map<string, Promise<string> | null>();
 
 /** An address for the bytes, typed as `type` when that is harmless and as plain bytes otherwise. */
 export function createObjectUrl(blob: Blob, type = blob.type): string {
-  const safeType = isPassiveType(type) ? type : OPAQUE_TYPE;
-  const url = URL.createObjectURL(safeType === blob.type ? blob : blob.slice(0, blob.size, safeType));
+  const typed = type === blob.type ? blob : blob.slice(0, blob.size, type);
+  // Judged as the blob took it: a type with an odd character is dropped, and untyped bytes are sniffed.
+  const url = URL.createObjectURL(isPassiveType(typed.type) ? typed : blob.slice(0, blob.size, OPAQUE_TYPE));
   blobsByUrl.set(url, blob);
   if (type.toLowerCase().startsWith(SVG_TYPE)) svgDataUrls.set(url, null);
   return url;

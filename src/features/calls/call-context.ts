@@ -2,6 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { CallFrame } from "../../core/model/frames/call-frames";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../core/model/state/online";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
@@ -20,14 +21,9 @@ type CallSignal = Exclude<CallFrame["type"], "call_create">;
 export function createCallContext(options: CallsOptions) {
   const { store, send, showToast } = options;
 
-  function isOnline(): boolean {
-    const { conn, authed } = store.get();
-    return conn === "connected" && authed;
-  }
-
   /** Answers whether the signal left. */
   function signal(type: CallSignal, callId: string): boolean {
-    return isOnline() && send({ type, call_id: callId });
+    return isSignedInAndConnected(store.get()) && send({ type, call_id: callId });
   }
 
   function shownCall(): CallModalState | null {
@@ -42,7 +38,6 @@ export function createCallContext(options: CallsOptions) {
 
   return {
     ...options,
-    isOnline,
     signal,
     shownCall,
     shownCallWithId,

@@ -53,19 +53,29 @@ export function createCallsFeature(options: CallsOptions) {
     return true;
   }
 
-  /** Cancels, declines or ends the call, whichever its phase asks for. */
-  function closeCallModal(): void {
-    const call = context.shownCall();
-    if (!call) return;
+  /** Cancels, declines or ends the call, whichever its phase asks for. Answers the status that says so. */
+  function hangUp(call: CallModalState): string {
     if (!call.callId) {
       abandonCreation();
-      store.set({ modal: null, status: "Звонок отменен" });
-      return;
+      return "Звонок отменен";
     }
     const unanswered = call.incoming && call.phase !== "active";
     signal(unanswered ? "call_reject" : "call_end", call.callId);
-    store.set({ modal: null, status: unanswered ? CALL_DECLINED : CALL_ENDED });
+    return unanswered ? CALL_DECLINED : CALL_ENDED;
   }
+
+  function closeCallModal(): void {
+    const call = context.shownCall();
+    if (call) store.set({ status: hangUp(call), modal: null });
+  }
+
+  // A dialog that comes late, as after a file picker, takes the call's window; the other side must not wait on.
+  let lastShown = context.shownCall();
+  store.subscribe(() => {
+    const former = lastShown;
+    lastShown = context.shownCall();
+    if (former && !lastShown && store.get().modal) hangUp(former);
+  });
 
   return { startCall, acceptCall, declineCall, closeCallModal, handleMessage };
 }

@@ -1,12 +1,17 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
-import { devicesInDative, formatMediaAccessError } from "../../files/recorders/capture/access-errors";
+import { formatMediaAccessError } from "../../files/recorders/capture/access-errors";
 import { canCapture } from "../../files/recorders/capture/capture-arbiter";
 import { type MediaPermissionKind, queryMediaPermission } from "../../files/recorders/capture/media-permissions";
 
 const DEVICES: Record<CallMode, readonly MediaPermissionKind[]> = {
   audio: ["microphone"],
   video: ["microphone", "camera"],
+};
+
+const DENIED_TEXTS: Record<MediaPermissionKind, string> = {
+  microphone: "Доступ к микрофону запрещён в настройках приложения или браузера",
+  camera: "Доступ к камере запрещён в настройках приложения или браузера",
 };
 
 /** Opens the device and lets go of it at once; answers why it could not, or null. */
@@ -46,8 +51,7 @@ export function createMediaPreflight(showToast: ShowToast) {
     if (isPromptOpen()) return false;
     for (const device of DEVICES[mode]) {
       if ((await queryMediaPermission(device)) !== "denied") continue;
-      const text = `Доступ к ${devicesInDative(device)} запрещён в настройках приложения или браузера`;
-      showToast(text, { kind: "warn", timeoutMs: 9000 });
+      showToast(DENIED_TEXTS[device], { kind: "warn", timeoutMs: 9000 });
       return false;
     }
     // A double click gets two preflights as far as here.

@@ -4,6 +4,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../core/model/state/online";
 import { nowMs } from "../../core/platform/clock";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";
@@ -46,7 +47,7 @@ export function createOutgoingCalls(context: CallContext) {
     const { modal, selected, page } = store.get();
     const toast = (...args: Parameters<typeof showToast>) => ({ explain: () => showToast(...args) });
     if (modal) return {};
-    if (!context.isOnline()) return toast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
+    if (!isSignedInAndConnected(store.get())) return toast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
     if (!getMeetBaseUrl()) return { explain: context.warnNotConfigured };
     if (!selected || page !== "main") return { explain: () => store.set({ status: "Выберите контакт или чат" }) };
     if (selected.kind === "board") return toast("Звонки на досках пока недоступны", { kind: "warn", timeoutMs: 6000 });
@@ -69,8 +70,8 @@ export function createOutgoingCalls(context: CallContext) {
     const details = { callId: "", roomName: "", mode, ...(kind === "dm" ? { to: id } : { room: id }) };
     store.set({ modal: outgoingCall(details, "creating"), status: CREATING_STATUS[mode] });
     noAnswerTimer.schedule();
-    if (send({ type: "call_create", mode, local_id: localId, ...(kind === "dm" ? { peer: id } : { room: id }) }))
-      return;
+    const address = kind === "dm" ? { peer: id } : { room: id };
+    if (send({ type: "call_create", mode, local_id: localId, ...address })) return;
     settleCreation();
     failCreation("Не удалось начать звонок (ошибка соединения)");
   }

@@ -16,7 +16,7 @@ import { part } from "./page-parts";
 
 const ACTION = "btn btn-small file-action";
 
-const STATUS_CLASSES: Record<TransferStatus, "idle" | "active" | "done" | "error"> = {
+const transferStatusClass: Record<TransferStatus, "idle" | "active" | "done" | "error"> = {
   offering: "idle",
   uploading: "active",
   downloading: "active",
@@ -50,7 +50,7 @@ export function roomLabel(state: AppState, roomId: string): string {
 
 const metaLine = (...content: readonly Child[]) => part("file-meta", ...content);
 const sizeLine = (size: number) => metaLine(`Размер: ${formatFileSize(size)}`);
-const isFinished = ({ status }: FileTransfer) => STATUS_CLASSES[status] === "done";
+const isFinished = ({ status }: FileTransfer) => transferStatusClass[status] === "done";
 const isVisual = ({ kind }: FileBadge) => kind === "image" || kind === "video";
 
 function renderRow({ name, badge, className, status, meta, actions, preview, progress }: Row): HTMLElement {
@@ -67,13 +67,15 @@ function renderRow({ name, badge, className, status, meta, actions, preview, pro
   );
 }
 
-function peerLine(state: AppState, label: string, peer: string): HTMLElement {
-  if (!peer || peer === UNKNOWN_PEER) return metaLine(label);
+function renderPeerLink(state: AppState, peer: string): HTMLElement {
   const name = filesPeerName(state, peer);
   const attributes = { "data-action": "open-peer-profile", "data-peer-id": peer, title: `Открыть профиль: ${name}` };
   const text = `${name} ${getUserHandleLabel(state, peer)}`.trim();
-  const link = buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [text]);
-  return metaLine(`${label} `, link);
+  return buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [text]);
+}
+
+function peerLine(state: AppState, label: string, peer: string): HTMLElement {
+  return peer && peer !== UNKNOWN_PEER ? metaLine(`${label} `, renderPeerLink(state, peer)) : metaLine(label);
 }
 
 function transferMeta(state: AppState, transfer: FileTransfer): Child[] {
@@ -140,7 +142,7 @@ export function renderTransferRow(state: AppState, transfer: FileTransfer, cache
     name,
     badge,
     className: status === "error" ? "is-error" : isFinished(transfer) && "is-complete",
-    status: { text: formatTransferStatus(transfer), className: STATUS_CLASSES[status] },
+    status: { text: formatTransferStatus(transfer), className: transferStatusClass[status] },
     meta: transferMeta(state, transfer),
     actions: isFinished(transfer) ? transferActions(transfer, badge) : [],
     preview: hasPreview(transfer) && renderPreview(transfer, badge, cachedUrl),

@@ -5,13 +5,18 @@ import { hasPreview } from "./file-rows";
 
 /** Pictures for the finished transfers whose bytes are only in the device cache, kept while they are listed. */
 export function createTransferPreviews(onLoaded: () => void) {
-  /** Null while the file is being read, and after a miss: a later download gives the transfer its own address. */
+  /** Null while the file is being read. */
   const urls = new Map<string, string | null>();
 
   async function loadTransferPreview(userId: string, fileId: string): Promise<void> {
     urls.set(fileId, null);
     const entry = await getCachedFileBlob(userId, fileId);
-    if (!entry || urls.get(fileId) !== null) return;
+    if (urls.get(fileId) !== null) return;
+    if (!entry) {
+      // Asked again when the list is next drawn.
+      urls.delete(fileId);
+      return;
+    }
     urls.set(fileId, createObjectUrl(entry.blob));
     onLoaded();
   }

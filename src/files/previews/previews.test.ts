@@ -122,3 +122,16 @@ test("the viewer opens on a cached video, whose failed upload stays failed", asy
   });
   expect(record()?.status).toBe("error");
 });
+
+test("a cached file neither reopens a viewer closed during the read nor replaces a newer dialog", async () => {
+  const { files, store } = fileRuntime({ fileTransfers: [fileTransfer({ name: "a.png" })] });
+  const open = () => files.fileViewerCacheFeature.tryOpenFileViewerFromCache("f1", {});
+  await putCachedFileBlob(SELF_ID, "f1", new Blob(["picture"]), { name: "a.png" });
+  await open();
+  for (const modal of [null, { kind: "update" } as const]) {
+    const reading = open();
+    store.set({ modal });
+    await reading;
+    expect(store.get().modal).toBe(modal);
+  }
+});

@@ -1,7 +1,6 @@
 // What the video note recorder tells the user when the camera or the microphone cannot be used.
 
 import type { ToastOptions } from "../../core/appearance/toast-feature";
-import { devicesInDative } from "./capture/access-errors";
 import {
   hasDesktopMediaPermissions,
   type MediaPermissionKind,
@@ -13,9 +12,19 @@ import type { PreviewIssue } from "./panel/self-preview";
 type Advice = [message: string, toast: ToastOptions];
 type Action = NonNullable<ToastOptions["actions"]>[number];
 
-const DEVICE_NAMES = {
-  camera: { accusative: "камеру", settings: "Настройки камеры" },
-  microphone: { accusative: "микрофон", settings: "Настройки микрофона" },
+const DEVICE_TEXTS = {
+  camera: {
+    settings: "Настройки камеры",
+    restricted: "Доступ к камере ограничен macOS. Разрешите Толвире в настройках приватности.",
+    blocked: "Разрешите Толвире доступ к камере в настройках macOS",
+    denied: "Разрешите камеру в настройках приложения или браузера, затем нажмите видео ещё раз",
+  },
+  microphone: {
+    settings: "Настройки микрофона",
+    restricted: "Доступ к микрофону ограничен macOS. Разрешите Толвире в настройках приватности.",
+    blocked: "Разрешите Толвире доступ к микрофону в настройках macOS",
+    denied: "Разрешите микрофон в настройках приложения или браузера, затем нажмите видео ещё раз",
+  },
 };
 
 /** The first of the actions is the primary one. */
@@ -29,7 +38,7 @@ function warning(message: string, timeoutMs: number, actions: Action[]): Advice 
 /** Only the desktop shell can open the system's settings. */
 function settingsActions(kind: MediaPermissionKind): Action[] {
   const onClick = () => void openDesktopMediaSettings(kind);
-  const action = { id: `media_open_${kind}_settings`, label: DEVICE_NAMES[kind].settings, onClick };
+  const action = { id: `media_open_${kind}_settings`, label: DEVICE_TEXTS[kind].settings, onClick };
   return hasDesktopMediaPermissions() ? [action] : [];
 }
 
@@ -39,10 +48,8 @@ function permissionActions(kind: MediaPermissionKind, retry: () => void): Action
 
 function describeSystemRefusal({ blockedKind, rawStatuses }: MediaPermissionResult): string {
   if (!blockedKind) return "macOS не выдала доступ к камере и микрофону. Проверьте настройки приватности.";
-  const device = devicesInDative(blockedKind);
-  return rawStatuses[blockedKind] === "restricted"
-    ? `Доступ к ${device} ограничен macOS. Разрешите Толвире в настройках приватности.`
-    : `Разрешите Толвире доступ к ${device} в настройках macOS`;
+  const { restricted, blocked } = DEVICE_TEXTS[blockedKind];
+  return rawStatuses[blockedKind] === "restricted" ? restricted : blocked;
 }
 
 export function systemRefusalAdvice(result: MediaPermissionResult, retry: () => void): Advice {
@@ -50,8 +57,7 @@ export function systemRefusalAdvice(result: MediaPermissionResult, retry: () => 
 }
 
 export function deniedAdvice(kind: MediaPermissionKind, retry: () => void): Advice {
-  const message = `Разрешите ${DEVICE_NAMES[kind].accusative} в настройках приложения или браузера, затем нажмите видео ещё раз`;
-  return warning(message, 9000, permissionActions(kind, retry));
+  return warning(DEVICE_TEXTS[kind].denied, 9000, permissionActions(kind, retry));
 }
 
 export function lostTracksAdvice(retry: () => void): Advice {

@@ -1,6 +1,9 @@
 import { nowSeconds } from "../../core/platform/clock";
 import { type AutoSendMark, markForAutoSend } from "../attach/auto-send";
 
+const VOICE_MIN_DURATION_MS = 650;
+const VIDEO_NOTE_MIN_DURATION_MS = 900;
+
 /** What sets one kind of recorded note apart from the other. */
 export interface NoteFormat {
   /** The chat recognises a note by how its name begins. */
@@ -8,11 +11,23 @@ export interface NoteFormat {
   mark: AutoSendMark;
   preferredTypes: readonly string[];
   defaultType: string;
-  /** The first pattern that the recorded type matches gives the extension. */
-  extensions: readonly (readonly [pattern: RegExp, extension: string])[];
+  extensionOf: (type: string) => string;
   minDurationMs: number;
   title: string;
   tooShort: string;
+}
+
+/** Opus sound is named "ogg" in any container. */
+function voiceFileExtension(type: string): string {
+  if (/ogg|opus/.test(type)) return "ogg";
+  if (type.includes("mp4")) return "m4a";
+  return type.includes("mpeg") ? "mp3" : "webm";
+}
+
+function videoNoteFileExtension(type: string): string {
+  if (type.includes("webm")) return "webm";
+  if (type.includes("mp4")) return "mp4";
+  return type.includes("ogg") ? "ogv" : "webm";
 }
 
 export const VOICE_NOTE: NoteFormat = {
@@ -20,13 +35,8 @@ export const VOICE_NOTE: NoteFormat = {
   mark: "voice_record",
   preferredTypes: ["audio/ogg;codecs=opus", "audio/webm;codecs=opus", "audio/webm", "audio/ogg"],
   defaultType: "audio/webm",
-  extensions: [
-    [/ogg|opus/, "ogg"],
-    [/webm/, "webm"],
-    [/mp4/, "m4a"],
-    [/mpeg/, "mp3"],
-  ],
-  minDurationMs: 650,
+  extensionOf: voiceFileExtension,
+  minDurationMs: VOICE_MIN_DURATION_MS,
   title: "Голосовое",
   tooShort: "Запись слишком короткая",
 };
@@ -36,19 +46,14 @@ export const VIDEO_NOTE: NoteFormat = {
   mark: "video_note_record",
   preferredTypes: ["video/webm;codecs=vp9,opus", "video/webm;codecs=vp8,opus", "video/webm", "video/mp4"],
   defaultType: "video/webm",
-  extensions: [
-    [/webm/, "webm"],
-    [/mp4/, "mp4"],
-    [/ogg/, "ogv"],
-  ],
-  minDurationMs: 900,
+  extensionOf: videoNoteFileExtension,
+  minDurationMs: VIDEO_NOTE_MIN_DURATION_MS,
   title: "Видео",
   tooShort: "Видео слишком короткое",
 };
 
 export function buildNoteFile(format: NoteFormat, chunks: Blob[], recordedType: string): File {
   const type = recordedType.toLowerCase() || format.defaultType;
-  const extension = format.extensions.find(([pattern]) => pattern.test(type))?.[1] ?? "webm";
-  const file = new File(chunks, `${format.namePrefix}${nowSeconds()}.${extension}`, { type });
+  const file = new File(chunks, `${format.namePrefix}${nowSeconds()}.${format.extensionOf(type)}`, { type });
   return markForAutoSend(file, format.mark);
 }

@@ -1,7 +1,12 @@
 import { setAttribute } from "../../core/dom/reconcile";
 import { isPageHidden } from "../../core/platform/tab-probes";
-import { devicesInDative } from "./capture/access-errors";
 import { type MediaPermissionKind, type MediaPermissionState, queryMediaPermission } from "./capture/media-permissions";
+
+const DENIED_SUFFIXES = {
+  camera: " (нет доступа к камере)",
+  microphone: " (нет доступа к микрофону)",
+  both: " (нет доступа к камере и микрофону)",
+};
 
 export type PermissionStates = Partial<Record<MediaPermissionKind, MediaPermissionState>>;
 
@@ -28,7 +33,7 @@ export function createPermissionDisplay({ button, kinds, labelSuffix }: Permissi
   function show(states: PermissionStates): void {
     revision++;
     const [denied, alsoDenied] = kinds.filter((kind) => states[kind] === "denied");
-    const suffix = denied && ` (нет доступа к ${devicesInDative(alsoDenied ? "camera_microphone" : denied)})`;
+    const suffix = denied && DENIED_SUFFIXES[alsoDenied ? "both" : denied];
     setAttribute(button, "data-media-perm", combineStates(kinds.map((kind) => states[kind] ?? null)));
     setAttribute(button, "title", suffix ? title + suffix : title);
     setAttribute(button, "aria-label", suffix ? label + labelSuffix(suffix) : label);

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { ToastOptions } from "../../core/appearance/toast-feature";
 import { requireElement } from "../../core/dom/require-element";
 import { buildInputArea } from "../../core/layout/input-area";
+import type { AppState } from "../../core/model/app-state";
 import { signedInStore } from "../../testing/app-store";
 import { fakeCapture } from "../../testing/fake-capture";
 import { isCaptureBusy, releaseAllCaptures } from "./capture/capture-arbiter";
@@ -155,9 +156,40 @@ test("logging out turns off a microphone that is still opening", async () => {
   await wait(START_MS);
   await click(voiceBtn, 100);
   store.set({ selfId: null, authed: false });
+  getUserMedia.mockClear();
   await wait(1000);
+  expect(getUserMedia).not.toHaveBeenCalled();
   expect(liveTracks()).toEqual([]);
   expect(isCaptureBusy()).toBe(false);
+});
+
+test("a camera that opens after the page was hidden is turned off", async () => {
+  const { videoNoteBtn, getUserMedia, liveTracks } = setUp();
+  videoNoteBtn.click();
+  hidePage();
+  await wait(2000);
+  expect(getUserMedia).toHaveBeenCalledOnce();
+  expect(liveTracks()).toEqual([]);
+});
+
+const CALL = { kind: "call", callId: "c1", roomName: "r", mode: "audio", from: "", title: "", phaseAt: 0 } as const;
+
+test.each<[string, Partial<AppState>, number, boolean]>([
+  ["a ringing call", { modal: { ...CALL, incoming: true, phase: "ringing" } }, 20_000, true],
+  ["an answered call", { modal: { ...CALL, incoming: true, phase: "active" } }, 10, false],
+  ["a placed call", { modal: { ...CALL, phase: "creating" } }, 10, false],
+  ["a closed chat", { selected: null }, 10, false],
+  ["a quick reconnect", { authed: false }, 9000, true],
+  ["a lasting sign-in screen", { authed: false }, 10_010, false],
+])("the microphone stays on only while the user can reach it: %s", async (_, change, waitMs, staysOn) => {
+  const { voiceBtn, click, store, liveTracks, send } = setUp();
+  await click(voiceBtn, 2000);
+  store.set(change);
+  await wait(waitMs);
+  store.set({ authed: true });
+  await wait(20_000);
+  expect(liveTracks()).toHaveLength(staysOn ? 1 : 0);
+  expect(send).not.toHaveBeenCalled();
 });
 
 test.each([

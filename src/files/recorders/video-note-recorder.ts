@@ -18,7 +18,6 @@ import { createPermissionDisplay } from "./permission-display";
 import { resolveRecordingTarget } from "./recording-target";
 
 const RECORDING_HINT = "Идёт запись. Нажмите ✓ для отправки или × для отмены.";
-const REFUSALS = { signingIn: SIGN_IN_UNDER_WAY, noChat: CHOOSE_CHAT };
 
 const PLAN: CapturePlan = {
   kind: "video_note",
@@ -65,6 +64,10 @@ export function createVideoNoteRecorderFeature(options: RecorderServices & { vid
     renderRecordingState(videoNoteBtn, take, take !== null);
     videoNoteBtn.classList.toggle("is-preparing", take?.stream === null);
     videoNoteBtn.classList.toggle("is-previewing", Boolean(take?.stream && !take.recording));
+  }
+
+  function resolveVideoNoteTarget(): ChatTarget | null {
+    return resolveRecordingTarget(store, showToast, { signingIn: SIGN_IN_UNDER_WAY, noChat: CHOOSE_CHAT });
   }
 
   function reportPictureProblem(issue: PreviewIssue): void {
@@ -131,7 +134,7 @@ export function createVideoNoteRecorderFeature(options: RecorderServices & { vid
     } else if (take?.stream) {
       startVideoNoteRecording(take, take.stream);
     } else if (!take) {
-      const target = resolveRecordingTarget(store, showToast, REFUSALS);
+      const target = resolveVideoNoteTarget();
       if (target) void turnCameraOn(target);
     }
   }

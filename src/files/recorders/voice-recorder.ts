@@ -19,7 +19,6 @@ const VOICE_CANCEL_DISTANCE_PX = 70;
 const VOICE_CLICK_SUPPRESS_MS = 650;
 
 const PLAN: CapturePlan = { kind: "voice", devices: "microphone", constraints: { audio: true }, retryCooldownMs: 360 };
-const REFUSALS = { signingIn: "Авторизация…", noChat: "Выберите чат слева" };
 
 /** One press of the button. It lasts until the release, even when its take ends earlier or never began. */
 interface Gesture {
@@ -66,6 +65,10 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
     renderRecordingState(voiceBtn, take, Boolean(take?.recording));
   }
 
+  function resolveVoiceTarget(): ChatTarget | null {
+    return resolveRecordingTarget(store, showToast, { signingIn: "Авторизация…", noChat: "Выберите чат слева" });
+  }
+
   async function startVoiceRecording(take: Take): Promise<void> {
     const { microphone } = await permissions.refresh();
     if (microphone === "denied") {
@@ -93,7 +96,7 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
 
   function onPress(event: PointerEvent): void {
     if (event.button !== 0 || recorder.current()?.recording) return;
-    const target = resolveRecordingTarget(store, showToast, REFUSALS);
+    const target = resolveVoiceTarget();
     if (!target) return;
     stopEvent(event);
     capturePointer(voiceBtn, event.pointerId);
@@ -131,7 +134,7 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
       recorder.finish();
       return;
     }
-    const target = resolveRecordingTarget(store, showToast, REFUSALS);
+    const target = resolveVoiceTarget();
     if (target) startLocked(target);
   }
 

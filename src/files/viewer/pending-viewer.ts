@@ -10,7 +10,8 @@ export interface PendingFileViewer extends ViewerSubject {
 function isSameViewerTarget(modal: ModalState, { fileId, chatKey, msgIdx }: PendingFileViewer): boolean {
   if (modal.kind !== "file_viewer") return false;
   const sameLine = Boolean(chatKey) && msgIdx !== null && modal.chatKey === chatKey && modal.msgIdx === msgIdx;
-  return modal.fileId === fileId || sameLine;
+  // The position is the weaker sign: another picture may have moved into it.
+  return modal.fileId ? modal.fileId === fileId : sameLine;
 }
 
 /** A download that ends behind another dialog, or while the viewer shows something else, takes no screen. */

@@ -28,11 +28,6 @@ function errorName(error: unknown): string {
   return asText(asRecord(error).name).toLowerCase();
 }
 
-/** The devices as they are named after "доступ к". */
-export function devicesInDative(devices: CaptureDevices): string {
-  return DEVICE_TEXTS[devices].dative;
-}
-
 export function isDeviceBusyError(error: unknown): boolean {
   return BUSY_NAMES.includes(errorName(error));
 }

@@ -9,6 +9,8 @@ import { isDeviceBusyError } from "./access-errors";
 
 /** A desktop window is hidden by merely being covered, which should not cost a recording at once. */
 const CAPTURE_HIDDEN_GRACE_MS = 45_000;
+/** A system's permission prompt may hide the page, and its answer may come just before the page is back. */
+const HIDDEN_START_GRACE_MS = 1000;
 const DEFAULT_COOLDOWN_MS = 320;
 const MIN_COOLDOWN_MS = 120;
 const MAX_COOLDOWN_MS = 1200;
@@ -78,11 +80,16 @@ function onPageLeft(): void {
   stopActiveCapture("pagehide");
 }
 
-function onVisibilityChange(): void {
+function stopIfHidden(browserGraceMs: number): void {
   clearTimeout(hiddenTimer);
   if (!isPageHidden()) return;
-  if (getDesktopBridge()) hiddenTimer = setTimeout(() => stopActiveCapture("hidden"), CAPTURE_HIDDEN_GRACE_MS);
+  const graceMs = getDesktopBridge() ? CAPTURE_HIDDEN_GRACE_MS : browserGraceMs;
+  if (graceMs > 0) hiddenTimer = setTimeout(() => stopActiveCapture("hidden"), graceMs);
   else stopActiveCapture("hidden");
+}
+
+function onVisibilityChange(): void {
+  stopIfHidden(0);
 }
 
 /** Adding a listener that is already there changes nothing, so this may run for every session. */
@@ -123,6 +130,8 @@ export function activateCaptureSession(
   }
   pending = null;
   active = { owner: session, stream: trackStream(stream), onStop };
+  // The page may have been hidden while the devices were opening, when there was nothing to stop yet.
+  stopIfHidden(HIDDEN_START_GRACE_MS);
   return true;
 }
 
@@ -147,25 +156,29 @@ export function canCapture(): boolean {
   return typeof navigator.mediaDevices?.getUserMedia === "function";
 }
 
+/** A session that was given up during a wait must not turn the devices on, or prompt for them. */
+async function requestStream(session: CaptureSession, constraints: MediaStreamConstraints): Promise<MediaStream> {
+  if (pending !== session) throw new Error("capture_session_not_pending");
+  if (!canCapture()) throw new Error("media_devices_unavailable");
+  return trackStream(await navigator.mediaDevices.getUserMedia(constraints));
+}
+
 /** Drivers need a moment after a release, so the request waits for it, and tries once more when a device is busy. */
 export async function acquireCaptureStream(
   session: CaptureSession,
   constraints: MediaStreamConstraints,
   { retryCooldownMs = DEFAULT_COOLDOWN_MS, fallbackConstraints = constraints }: AcquireOptions,
 ): Promise<MediaStream> {
-  if (pending !== session) throw new Error("capture_session_not_pending");
-  if (!canCapture()) throw new Error("media_devices_unavailable");
-
   const cooldownMs = clamp(Math.trunc(retryCooldownMs), MIN_COOLDOWN_MS, MAX_COOLDOWN_MS);
   const remainingMs = Math.min(cooldownMs, lastReleaseAt + cooldownMs - nowMs());
   if (remainingMs > 0) await sleep(remainingMs);
   try {
-    return trackStream(await navigator.mediaDevices.getUserMedia(constraints));
+    return await requestStream(session, constraints);
   } catch (error) {
     // A session that was given up meanwhile must not take the devices from its successor.
     if (!isDeviceBusyError(error) || pending !== session) throw error;
   }
   stopAllStreams();
   await sleep(cooldownMs);
-  return trackStream(await navigator.mediaDevices.getUserMedia(fallbackConstraints));
+  return requestStream(session, fallbackConstraints);
 }

@@ -9,7 +9,7 @@ const PAN_START_PX = 4;
 /** How long after each gesture a click is taken for its tail. */
 const QUIET_MS = { swipe: 650, pinch: 500, pan: 400 };
 
-type Gesture =
+type ViewerGestureState =
   | { kind: "pan"; pointerId: number; start: Point; scroll: Point; moved: boolean }
   | { kind: "swipe"; pointerId: number; start: Point }
   | { kind: "pinch"; startDistance: number; startLevel: number };
@@ -32,10 +32,10 @@ function isOver(element: Element, { x, y }: Point): boolean {
 export function installImageGestures(image: HTMLElement, scroller: HTMLElement, zoom: ImageZoom, steps: AlbumSteps) {
   /** In the order in which they went down. */
   const fingers = new Map<number, Point>();
-  let gesture: Gesture | null = null;
+  let gesture: ViewerGestureState | null = null;
   let quietUntilMs = 0;
 
-  function setGesture(next: Gesture | null): void {
+  function setGesture(next: ViewerGestureState | null): void {
     gesture = next;
     scroller.classList.toggle("viewer-panning", next !== null && next.kind !== "swipe");
   }
@@ -44,7 +44,7 @@ export function installImageGestures(image: HTMLElement, scroller: HTMLElement, 
     quietUntilMs = Date.now() + QUIET_MS[after];
   }
 
-  function panFrom(pointerId: number, start: Point): Gesture {
+  function panFrom(pointerId: number, start: Point): ViewerGestureState {
     return { kind: "pan", pointerId, start, scroll: { x: scroller.scrollLeft, y: scroller.scrollTop }, moved: false };
   }
 
@@ -54,7 +54,7 @@ export function installImageGestures(image: HTMLElement, scroller: HTMLElement, 
     return { distance: Math.hypot(a.x - b.x, a.y - b.y), middle: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 } };
   }
 
-  function gestureStartedBy(event: PointerEvent): Gesture | null {
+  function gestureStartedBy(event: PointerEvent): ViewerGestureState | null {
     const pinch = isFingerOrPen(event) && measurePinch();
     if (pinch) return { kind: "pinch", startDistance: pinch.distance, startLevel: zoom.getLevel() };
     if (zoom.isZoomed()) return panFrom(event.pointerId, pointOf(event));
@@ -70,7 +70,7 @@ export function installImageGestures(image: HTMLElement, scroller: HTMLElement, 
     scroller.setPointerCapture(event.pointerId);
   }
 
-  function movePinch({ startDistance, startLevel }: Extract<Gesture, { kind: "pinch" }>): boolean {
+  function movePinch({ startDistance, startLevel }: Extract<ViewerGestureState, { kind: "pinch" }>): boolean {
     const pinch = measurePinch();
     if (pinch && pinch.distance > 0 && startDistance > 0) {
       zoom.applyViewerZoom((startLevel * pinch.distance) / startDistance, zoom.toImagePoint(pinch.middle));
@@ -85,7 +85,7 @@ export function installImageGestures(image: HTMLElement, scroller: HTMLElement, 
     return isSideways;
   }
 
-  function movePan(pan: Extract<Gesture, { kind: "pan" }>, { x, y }: Point): boolean {
+  function movePan(pan: Extract<ViewerGestureState, { kind: "pan" }>, { x, y }: Point): boolean {
     pan.moved ||= Math.max(Math.abs(x), Math.abs(y)) > PAN_START_PX;
     scroller.scrollTo(Math.round(pan.scroll.x - x), Math.round(pan.scroll.y - y));
     return pan.moved;

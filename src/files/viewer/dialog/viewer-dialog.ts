@@ -18,6 +18,7 @@ function offeredHandlers(state: AppState, modal: FileViewerModal, actions: AppAc
   const { name, fileId, standIn } = modal;
   const url = sanitizeMediaUrl(modal.url);
   const hasMessage = locateViewedMessage(state) !== null;
+  const canDelete = deletableMessageId(state) !== null;
   const onFetch = standIn && fileId ? () => actions.onFileViewerDownload(fileId) : null;
   return {
     onPrev: modal.prevIdx === null ? null : () => actions.onFileViewerNavigate("prev"),
@@ -25,7 +26,7 @@ function offeredHandlers(state: AppState, modal: FileViewerModal, actions: AppAc
     onJump: hasMessage ? actions.onFileViewerJump : null,
     onForward: hasMessage ? actions.onFileViewerForward : null,
     canForward: !state.editing,
-    onDelete: deletableMessageId(state) === null ? null : actions.onFileViewerDelete,
+    onDelete: canDelete ? actions.onFileViewerDelete : null,
     onShare: actions.onFileViewerShare,
     onClose: actions.onCloseModal,
     download: url ? { url, name, onFetch } : null,
@@ -68,7 +69,7 @@ export function renderFileViewerHeavyModal(state: AppState, modal: FileViewerMod
   const notice = createViewerNotice(state);
   let latest = state;
 
-  function onOpen(message: ChatMessage): void {
+  function onOpenAt(message: ChatMessage): void {
     actions.onFileViewerOpenAt(findSameMessage(latest.conversations[modal.chatKey ?? ""] ?? [], message));
   }
 
@@ -87,7 +88,7 @@ export function renderFileViewerHeavyModal(state: AppState, modal: FileViewerMod
       renderHeaderActions(handlers, stage.controls),
     ]),
     buildElement("div", { class: "viewer-stage" }, [...stage.content, ...switchers, notice.element]),
-    isVisual && renderViewerFooter({ captionText, railItems, onOpen }),
+    isVisual && renderViewerFooter({ captionText, railItems, onOpenAt }),
     !isVisual && captionText !== "" && renderViewerCaption(captionText),
     renderBottomRow(handlers),
   ]);

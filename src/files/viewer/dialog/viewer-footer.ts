@@ -21,7 +21,7 @@ interface ViewerRailItem {
 interface FooterOptions {
   captionText: string;
   railItems: readonly ViewerRailItem[];
-  onOpen: (message: ChatMessage) => void;
+  onOpenAt: (message: ChatMessage) => void;
 }
 
 /** Empty unless the viewed message is one of an album. */
@@ -60,7 +60,7 @@ function renderRailThumb({ kind, thumbUrl }: ViewerRailItem): HTMLElement {
   return image;
 }
 
-function renderRailItem(item: ViewerRailItem, onOpen: FooterOptions["onOpen"]): HTMLElement {
+function renderRailItem(item: ViewerRailItem, onOpenAt: FooterOptions["onOpenAt"]): HTMLElement {
   const isVideo = item.kind === "video";
   const button = buildElement(
     "button",
@@ -73,11 +73,11 @@ function renderRailItem(item: ViewerRailItem, onOpen: FooterOptions["onOpen"]): 
     },
     [renderRailThumb(item), isVideo && buildElement("span", { class: "viewer-rail-video-badge icon-only" }, ["▶"])],
   );
-  button.addEventListener("click", () => onOpen(item.message));
+  button.addEventListener("click", () => onOpenAt(item.message));
   return button;
 }
 
-export function renderViewerFooter({ captionText, railItems, onOpen }: FooterOptions): HTMLElement | null {
+export function renderViewerFooter({ captionText, railItems, onOpenAt }: FooterOptions): HTMLElement | null {
   const hasRail = railItems.length > 0;
   if (!captionText && !hasRail) return null;
   const classes = classNames(
@@ -86,7 +86,7 @@ export function renderViewerFooter({ captionText, railItems, onOpen }: FooterOpt
     hasRail && "viewer-footer-shell-has-rail",
   );
   const counter = buildElement("span", { class: "viewer-footer-counter" }, [albumCounterText(railItems)]);
-  const buttons = railItems.map((item) => renderRailItem(item, onOpen));
+  const buttons = railItems.map((item) => renderRailItem(item, onOpenAt));
   return buildElement("div", { class: classes }, [
     buildElement("div", { class: "viewer-footer-main" }, [
       hasRail && buildElement("div", { class: "viewer-footer-context" }, [counter]),
