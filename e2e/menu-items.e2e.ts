@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../dev/gateway/demo/pictures";
-import { openChat } from "./support/chat";
+import { openChat, scrollChatTo } from "./support/chat";
 import { test } from "./support/fixture";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "./support/menus";
 
@@ -82,6 +82,27 @@ test("a message is searched for, translated and saved, and leads to its sender",
   await expect(page.locator(".profile-name")).toHaveText("Борис");
 });
 
+test("a message is copied, and the reply bar's menu finds it and lets it go", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Адрес");
+  seed.messages(boris, anna, 25);
+  const page = await openAs(anna, { permissions: ["clipboard-read", "clipboard-write"] });
+  await openChat(page, boris);
+  await chooseFromMenu(bubble(page, "Адрес"), "msg_copy");
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("Адрес");
+
+  const replyBar = page.locator('[data-action="composer-helper-menu"]');
+  for (const itemId of ["composer_helper_reply_another", "composer_helper_cancel"]) {
+    await chooseFromMenu(bubble(page, "Адрес"), "msg_reply");
+    await scrollChatTo(page, -1);
+    await replyBar.click();
+    await menuItem(page, "composer_helper_show_message").click();
+    await expect(bubble(page, "Адрес")).toBeInViewport();
+    await replyBar.click();
+    await menuItem(page, itemId).click();
+    await expect(replyBar).toBeHidden();
+  }
+});
+
 test("a waiting message is given a new time", async ({ anna, boris, seed, gateway, openAs }) => {
   seed.message(boris, anna, "Напомни");
   const page = await openAs(anna, { prepare: (page) => page.clock.install({ time: "2030-05-01T10:00" }) });
@@ -158,6 +179,10 @@ test("a board's menu adds and removes members, and lets one leave", async ({ ann
   await expect(page.locator(".modal-title")).toHaveText("Покинуть доску?");
   await dialogButton(page, "Выйти").click();
   await expect(row(page, other.id)).toBeHidden();
+
+  await chooseFromMenu(row(page, own.id), "room_clear");
+  await dialogButton(page, "Очистить").click();
+  await gateway.waitFor("room_clear");
 
   await chooseFromMenu(row(page, own.id), "board_profile");
   await expect(page.locator(".profile-name")).toHaveText("Новости");

@@ -1,3 +1,4 @@
+import { ellipsize } from "../../core/format/ellipsize";
 import { UNNAMED_FILE } from "../../core/format/files/file-name";
 import { formatDisplayLabel } from "../../core/format/labels";
 import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
@@ -6,7 +7,6 @@ import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../core/model/dialogs/context-menu";
 
 const MAX_LABEL_LENGTH = 90;
-const CUT_LABEL_LENGTH = 87;
 const MENU_GAP_PX = 6;
 
 const UNPIN_ALL: readonly ContextMenuItem[] = [
@@ -26,7 +26,7 @@ function describePinnedListItem(state: AppState, key: string, msgId: number) {
   const file = attachment?.kind === "file" && `Файл: ${attachment.name || UNNAMED_FILE}`;
   const label = captionFromText(collapseWhitespace(text)) || file || numbered;
   return {
-    label: label.length > MAX_LABEL_LENGTH ? `${label.slice(0, CUT_LABEL_LENGTH)}…` : label,
+    label: ellipsize(label, MAX_LABEL_LENGTH),
     subLabel: senderOf(state, from),
     meta: formatTimeHm(ts),
   };

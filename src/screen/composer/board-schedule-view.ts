@@ -1,6 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
 import { createChangeDetector, setAttribute, setDisabled } from "../../core/dom/reconcile";
 import { formatDatetimeLocal, parseDatetimeLocal } from "../../core/format/datetime-local";
+import { ellipsize } from "../../core/format/ellipsize";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { BoardScheduledPost } from "../../core/model/composer";
@@ -9,12 +10,11 @@ import type { ComposerModel } from "./composer-model";
 
 const POSTS_SHOWN = 12;
 const TITLE_MAX = 72;
-const TITLE_KEPT = 69;
 const POST_TIME = { day: "2-digit", month: "short", hour: "2-digit", minute: "2-digit" } as const;
 
 function postTitle(text: string): string {
   const line = text.trim().split("\n")[0] || "—";
-  return line.length > TITLE_MAX ? `${line.slice(0, TITLE_KEPT)}…` : line;
+  return ellipsize(line, TITLE_MAX);
 }
 
 function renderPost({ id, scheduleAt, text }: BoardScheduledPost): HTMLElement {

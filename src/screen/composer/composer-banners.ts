@@ -1,15 +1,15 @@
 import { setHidden, setText } from "../../core/dom/reconcile";
 import { requireElement } from "../../core/dom/require-element";
+import { ellipsize } from "../../core/format/ellipsize";
 import type { AppState } from "../../core/model/app-state";
 import type { EditingState } from "../../core/model/composer";
 import { type ComposerModel, getComposerPeerLabel } from "./composer-model";
 
 const EDITED_TEXT_MAX = 140;
-const EDITED_TEXT_KEPT = 137;
 
 function editedText(state: AppState, { key, id }: EditingState): string {
   const text = state.conversations[key]?.findLast((message) => message.id === id)?.text.trim() || `#${id}`;
-  return text.length > EDITED_TEXT_MAX ? `${text.slice(0, EDITED_TEXT_KEPT)}…` : text;
+  return ellipsize(text, EDITED_TEXT_MAX);
 }
 
 export function isMenuOpenFor({ modal }: AppState, targetKind: "composer_send" | "composer_helper"): boolean {

@@ -1,4 +1,5 @@
 import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
+import { ellipsize } from "../../../core/format/ellipsize";
 import { fileBadge } from "../../../core/format/files/file-badge";
 import { UNNAMED_FILE } from "../../../core/format/files/file-name";
 import { captionFromText } from "../../../core/format/message-preview";
@@ -18,14 +19,13 @@ import { findRepliesToMessage } from "../message-replies";
 import { type ItemGroup, item, type MenuModel, needsServer } from "./menu-model";
 
 const MAX_TITLE_LENGTH = 64;
-const CUT_TITLE_LENGTH = 61;
 
 /** Stands in for a line that is gone: it has nothing that an item could act on. */
 const MISSING: MenuMessage = { chatKey: "", message: { kind: "sys", ts: 0, from: "", text: "" }, selectedText: "" };
 
 function messageTitle({ attachment, text }: ChatMessage): string {
   const title = attachment?.kind === "file" ? `Файл: ${attachment.name || UNNAMED_FILE}` : text.trim() || "Сообщение";
-  return title.length > MAX_TITLE_LENGTH ? `${title.slice(0, CUT_TITLE_LENGTH)}…` : title;
+  return ellipsize(title, MAX_TITLE_LENGTH);
 }
 
 function copyLabel({ message, selectedText }: MenuMessage): string {

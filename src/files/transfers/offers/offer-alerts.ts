@@ -1,4 +1,5 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
+import { ellipsize } from "../../../core/format/ellipsize";
 import type { AppState } from "../../../core/model/app-state";
 import { type FileOffer, UNNAMED_FILE } from "../../../core/model/files";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
@@ -7,7 +8,6 @@ import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier
 
 const TOAST_MS = 7000;
 const MAX_TOAST_NAME_LENGTH = 80;
-const CUT_TOAST_NAME_LENGTH = 77;
 
 /** Tells the user of an incoming file, once across all tabs. */
 export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
@@ -19,7 +19,7 @@ export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: st
   showSystemNotification(state, key, title, offer.room ? `${sender}: ${summary}` : summary, `tolvira:${chatKey}`);
 
   if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
-  const shortName = name.length > MAX_TOAST_NAME_LENGTH ? `${name.slice(0, CUT_TOAST_NAME_LENGTH)}…` : name;
+  const shortName = ellipsize(name, MAX_TOAST_NAME_LENGTH);
   showToast(`Входящий файл: ${shortName || UNNAMED_FILE}`, { kind: "info", timeoutMs: TOAST_MS });
 }
 

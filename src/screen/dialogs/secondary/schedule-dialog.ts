@@ -3,6 +3,7 @@ import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { setChildren } from "../../../core/dom/reconcile";
 import { formatDatetimeLocal } from "../../../core/format/datetime-local";
+import { ellipsize } from "../../../core/format/ellipsize";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import { maxScheduleAheadMs, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
@@ -17,11 +18,10 @@ type ScheduleModal = ModalOf<"send_schedule">;
 
 const MIN_AHEAD_MS = MINUTE_MS;
 const PREVIEW_MAX_LENGTH = 96;
-const PREVIEW_CUT_LENGTH = 93;
 
 function formatPreview(text: string): string {
   const preview = text.trim() || "Сообщение";
-  return preview.length > PREVIEW_MAX_LENGTH ? `${preview.slice(0, PREVIEW_CUT_LENGTH)}…` : preview;
+  return ellipsize(preview, PREVIEW_MAX_LENGTH);
 }
 
 function buildTimeInput(suggestedAt: number | undefined): HTMLInputElement {

@@ -1,3 +1,4 @@
+import { ellipsize } from "../../../core/format/ellipsize";
 import { UNNAMED_FILE } from "../../../core/format/files/file-name";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time-of-day";
@@ -6,7 +7,6 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import type { ChatMessage, FileAttachment } from "../../../core/model/message";
 
 const MAX_LINE_LENGTH = 84;
-const CUT_LINE_LENGTH = 81;
 const IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg)$/i;
 
 export interface SidebarRowPreview {
@@ -41,7 +41,7 @@ function getOwnLastReactionEmoji({ kind, from, reactions }: ChatMessage, selfId:
 }
 
 function shorten(line: string): string {
-  return line.length > MAX_LINE_LENGTH ? `${line.slice(0, CUT_LINE_LENGTH)}…` : line;
+  return ellipsize(line, MAX_LINE_LENGTH);
 }
 
 export function buildSidebarRowPreview(state: AppState, target: ChatTarget): SidebarRowPreview {

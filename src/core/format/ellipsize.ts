@@ -1,0 +1,6 @@
+const ELLIPSIS_ROOM = 3;
+
+/** The text whole while it fits `maxLength`; otherwise its beginning and "…". */
+export function ellipsize(text: string, maxLength: number): string {
+  return text.length > maxLength ? `${text.slice(0, maxLength - ELLIPSIS_ROOM)}…` : text;
+}
