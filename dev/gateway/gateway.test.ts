@@ -110,11 +110,7 @@ test("a file begun over HTTP and finished over the socket arrives unchanged by e
   const patch = { "Tus-Resumable": "1.0.0", "Upload-Offset": "0", "Content-Type": "application/offset+octet-stream" };
   const uploadUrl = String(offer.upload_url);
   await fetch(uploadUrl, { method: "PATCH", headers: { ...headers, ...patch }, body: bytes.subarray(0, split) });
-  expect(
-    (await fetch(uploadUrl, { method: "HEAD", headers: { ...headers, "Tus-Resumable": "1.0.0" } })).headers.get(
-      "Upload-Offset",
-    ),
-  ).toBe(String(split));
+  expect((await fetch(uploadUrl, { method: "HEAD", headers })).headers.get("Upload-Offset")).toBe(String(split));
   expect((await boris.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
   anna.send({ type: "file_chunk", file_id, seq: 0, data: bytes.subarray(split).toString("base64") });
   anna.send({ type: "file_upload_complete", file_id });

@@ -37,8 +37,7 @@ export async function sendTusPieces(
   onProgress: () => void,
 ): Promise<HttpUploadFailure | null> {
   const { file } = job;
-  const { url, headers: authorization } = authorizeFileUrl(uploadUrl);
-  const headers = { ...authorization, "Tus-Resumable": "1.0.0" };
+  const { url, headers } = authorizeFileUrl(uploadUrl);
   const policy = retryPolicyFor("file_upload_http");
   let httpStatus: number | null = null;
 
@@ -79,6 +78,7 @@ export async function sendTusPieces(
       method: "PATCH",
       headers: {
         ...headers,
+        "Tus-Resumable": "1.0.0",
         "Upload-Offset": String(offset),
         "Content-Type": "application/offset+octet-stream",
       },
