@@ -110,6 +110,17 @@ test("the search field keeps its element and focus as its tabs appear and messag
   expect(document.activeElement).toBe(input);
 });
 
+test("on a phone, where there is no Escape, the search's footer can close it", () => {
+  const layout = createAppLayout(document.body, { iosStandalone: false });
+  const { mountChatSearchSurface } = createAuxMounts(() => new Promise<ChatAuxSurface>(() => {}));
+  const state = signedInStore({ chatSearchOpen: true }).get();
+  const request = { layout, state, msgs: [], hits: [], activePos: 0 };
+  for (const mobileUi of [true, false]) {
+    mountChatSearchSurface({ ...request, searchResultsOpen: false, mobileUi });
+    expect(layout.chatSearchFooter.querySelector("[data-action=chat-search-close]") !== null).toBe(mobileUi);
+  }
+});
+
 test("a hidden pinned bar comes back with the next pin", () => {
   const chat = openChat(series(9), { pinnedMessages: { [PEER_KEY]: [5, 7] }, pinnedBarHidden: { [PEER_KEY]: "5,7" } });
   expect(chat.chatTop.querySelector(".chat-pinned")).toBeNull();

@@ -18,7 +18,7 @@ export function wireChatActions(app: AppContext): void {
     mediaActions: createChatSurfaceMediaLoader(app),
     navigation: features.pageNavigationFeature,
     requestMoreHistory: features.historyFeature.requestMoreHistory,
-    retryHistory: features.historyFeature.forceRetrySelected,
+    retryHistoryForSelected: features.historyFeature.forceRetrySelected,
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
     markUserInput: app.markUserActivity,
     chatSearch: features.chatSearchUiFeature,

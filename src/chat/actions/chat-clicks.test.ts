@@ -4,7 +4,7 @@ import { type Attributes, buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, PEER_KEY } from "../../testing/messages";
+import { incoming, PEER_ID, PEER_KEY } from "../../testing/messages";
 import { createChatClickGuard } from "../gestures/click-guard";
 import { createChatSelectionFeature } from "../selection/chat-selection";
 import { createChatClickFeature } from "./chat-clicks";
@@ -34,7 +34,7 @@ function chatColumn(state: Partial<AppState> = {}) {
     navigation: feature(),
     chatSearch: feature(),
     requestMoreHistory: note("requestMoreHistory"),
-    retryHistory: note("retryHistory"),
+    retryHistoryForSelected: note("retryHistoryForSelected"),
     markUserInput: vi.fn(),
     scheduleFocusComposer: vi.fn(),
     deferredActions: createChatSurfaceDeferredActions({
@@ -69,6 +69,7 @@ function chatColumn(state: Partial<AppState> = {}) {
   return { store, layout, calls, clickGuard, clickInFirstLine };
 }
 
+const PEER = { kind: "dm", id: PEER_ID } as const;
 const OFFLINE = { conn: "disconnected" } as const;
 const SELECTING = { chatSelection: { key: PEER_KEY, ids: ["id:1", "id:3"] } };
 const REACTIONS = { modal: { kind: "reactions", chatKey: PEER_KEY, msgId: 2 } } as const;
@@ -90,6 +91,10 @@ test.each<[string, Attributes, Partial<AppState>, unknown[][]]>([
   ["group-join-accept", INVITE, {}, []],
   ["chat-search-filter", {}, {}, [["setChatSearchFilter", "all"]]],
   ["user-open", { "data-user-id": "p" }, {}, [["openUserPage", "p"]]],
+  ["chat-profile-open", {}, {}, [["openRightPanel", PEER]]],
+  ["chat-profile-open", {}, { rightPanel: PEER }, [["closeRightPanel"]]],
+  ["chat-history-more", {}, {}, [["requestMoreHistory"]]],
+  ["chat-history-retry", {}, {}, [["retryHistoryForSelected", PEER]]],
 ])("%s with %j reaches the right feature, or none (%#)", (action, data, state, expected) => {
   const { calls, clickInFirstLine } = chatColumn(state);
   clickInFirstLine(action, data);
@@ -101,6 +106,23 @@ test("the click that ends a gesture does nothing, even on a picture", () => {
   clickGuard.suppressChatClickFor(800);
   clickInFirstLine("open-file-viewer", { "data-file-id": "f" });
   expect(calls).toEqual([]);
+});
+
+test("the selection bar cancels and acts, but not through a disabled button", () => {
+  const { store, layout } = chatColumn(SELECTING);
+
+  function press(action: string, attributes: Attributes = {}): void {
+    const button = buildElement("button", { "data-action": action, ...attributes }, [buildElement("span")]);
+    layout.chatSelectionBar.replaceChildren(button);
+    button.firstChild?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  }
+
+  press("chat-selection-delete", { disabled: true });
+  press("chat-selection-cancel");
+  expect(store.get()).toMatchObject({ chatSelection: null, conversations: { [PEER_KEY]: LINES } });
+  store.set(SELECTING);
+  press("chat-selection-delete");
+  expect(store.get().conversations[PEER_KEY]).toEqual([LINES[1]]);
 });
 
 test("an album's toggle completes its selection, then clears it", () => {

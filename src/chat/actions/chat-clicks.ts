@@ -32,7 +32,7 @@ interface ChatClickOptions extends SelectionClickOptions, ReplyStartOptions, Sea
     closeRightPanel: () => void;
   };
   requestMoreHistory: () => void;
-  retryHistory: (chat: ChatTarget) => void;
+  retryHistoryForSelected: (chat: ChatTarget) => void;
 }
 
 const PAGE_OPENERS = { dm: "openUserPage", group: "openGroupPage", board: "openBoardPage" } as const;
@@ -56,39 +56,46 @@ export function createChatClickFeature(options: ChatClickOptions) {
     "user-open": ({ dataset }) => asText(dataset.userId) && navigation.openUserPage(asText(dataset.userId)),
     "chat-profile-open": () => withOpenChat(openProfile),
     "chat-history-more": () => options.requestMoreHistory(),
-    "chat-history-retry": () => withOpenChat(options.retryHistory),
+    "chat-history-retry": () => withOpenChat(options.retryHistoryForSelected),
     "chat-selection-cancel": () => selection.clearChatSelection(),
   };
 
-  function routeAction(event: MouseEvent): void {
-    // The search's date field lies inside a row that has an action; cancelling its click would keep the picker shut.
-    const control = closestToTarget(event, "[data-action], input, label");
-    if (!control?.dataset.action) return;
-    const direct = directActions[control.dataset.action];
-    const deferred = asOneOf(control.dataset.action, DEFERRED_CHAT_ACTIONS);
-    if (direct) {
-      event.preventDefault();
-      direct(control);
-    } else if (deferred) {
-      stopEvent(event);
-      deferredActions.handleChatClick(deferred, control);
-    }
+  function maybeHandleDirectClick(event: MouseEvent, control: HTMLElement): boolean {
+    const act = directActions[control.dataset.action ?? ""];
+    if (!act) return false;
+    event.preventDefault();
+    act(control);
+    return true;
+  }
+
+  function maybeHandleChatClick(event: MouseEvent, control: HTMLElement): void {
+    const action = asOneOf(control.dataset.action, DEFERRED_CHAT_ACTIONS);
+    if (!action) return;
+    stopEvent(event);
+    deferredActions.handleChatClick(action, control);
+  }
+
+  function maybeHandleSelectionBarClick(event: MouseEvent, button: HTMLElement): void {
+    const action = asOneOf(button.dataset.action, SELECTION_BAR_ACTIONS);
+    if (!action) return;
+    stopEvent(event);
+    deferredActions.handleSelectionBarClick(action);
   }
 
   function onClick(event: MouseEvent): void {
-    if (clickGuard.isChatClickSuppressed() && closestToTarget(event, MESSAGE_LINE)) stopEvent(event);
-    else if (!claimMediaClick(event, options.mediaActions) && !claimSelectionClick(event, options)) routeAction(event);
+    if (clickGuard.isChatClickSuppressed() && closestToTarget(event, MESSAGE_LINE)) {
+      stopEvent(event);
+      return;
+    }
+    if (claimMediaClick(event, options.mediaActions) || claimSelectionClick(event, options)) return;
+    // The search's date field lies inside a row that has an action; cancelling its click would keep the picker shut.
+    const control = closestToTarget(event, "[data-action], input, label");
+    if (control && !maybeHandleDirectClick(event, control)) maybeHandleChatClick(event, control);
   }
 
   function onSelectionBarClick(event: MouseEvent): void {
-    const name = closestToTarget(event, "button[data-action]:not(:disabled)")?.dataset.action;
-    const action = asOneOf(name, SELECTION_BAR_ACTIONS);
-    if (action) {
-      stopEvent(event);
-      deferredActions.handleSelectionBarClick(action);
-    } else if (name) {
-      routeAction(event);
-    }
+    const button = closestToTarget(event, "button[data-action]:not(:disabled)");
+    if (button && !maybeHandleDirectClick(event, button)) maybeHandleSelectionBarClick(event, button);
   }
 
   function replyOnDoubleClick(event: MouseEvent): void {

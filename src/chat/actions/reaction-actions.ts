@@ -1,6 +1,6 @@
 import { requireConnectedAndAuthed, requireSent } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { serverMessageId } from "../../core/model/message";
+import { reactionAfterPick, serverMessageId } from "../../core/model/message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import type { ReactionTarget } from "../emoji/emoji-popover";
@@ -26,12 +26,11 @@ export function createReactionActions({ store, send, closeModal, openEmojiPopove
     return modal?.kind === "reactions" ? { key: modal.chatKey, msgId: modal.msgId } : null;
   }
 
-  /** The user's own reaction, chosen again, is taken back. */
   function toggleReaction(target: ReactionTarget | null, button: HTMLElement): void {
     const emoji = asText(button.dataset.emoji);
     if (!target || !requireConnectedAndAuthed(store) || !emoji) return;
-    const mine = store.get().conversations[target.key]?.find(({ id }) => id === target.msgId)?.reactions?.mine;
-    requireSent(store, send, { type: "reaction_set", id: target.msgId, emoji: emoji === mine ? null : emoji });
+    const message = store.get().conversations[target.key]?.find(({ id }) => id === target.msgId);
+    requireSent(store, send, { type: "reaction_set", id: target.msgId, emoji: reactionAfterPick(message, emoji) });
   }
 
   return {

@@ -2,6 +2,7 @@ import { focusElement } from "../../core/dom/focus";
 import { insertTextAtSelection } from "../../core/format/text-insertion";
 import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { reactionAfterPick } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { createEmojiPicker } from "./emoji-picker";
 import { rememberEmoji } from "./emoji-recents";
@@ -52,11 +53,10 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     picker.refresh();
   }
 
-  /** Picking the reaction that is the user's already takes it back. */
   function sendReaction({ key, msgId }: ReactionTarget, picked: string): void {
     const message = store.get().conversations[key]?.findLast(({ id }) => id === msgId);
     if (!message) return;
-    const emoji = message.reactions?.mine === picked ? null : picked;
+    const emoji = reactionAfterPick(message, picked);
     if (requireSent(store, send, { type: "reaction_set", id: msgId, emoji })) rememberEmoji(picked);
   }
 

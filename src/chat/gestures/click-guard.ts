@@ -1,12 +1,4 @@
-function createDeadline() {
-  let until = 0;
-  return {
-    arm(ms: number): void {
-      until = Date.now() + ms;
-    },
-    isAhead: () => Date.now() < until,
-  };
-}
+import { createDeadline } from "../../core/dom/gestures/deadline";
 
 /** The click that ends a gesture must not act as well: gestures arm these deadlines, the click routing asks them. */
 export function createChatClickGuard() {

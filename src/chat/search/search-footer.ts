@@ -43,8 +43,6 @@ export function createSearchFooter() {
     clearDate,
     buildElement("div", { class: "chat-search-controls" }, steps),
   ]);
-  // Taken for a click on the row, it would toggle the results and be cancelled before the date picker opens.
-  date.addEventListener("click", (event) => event.stopPropagation());
 
   return function renderSearchFooter({ state, hits, activePos, searchResultsOpen }: ChatSearchSurfaceRequest) {
     const hasQuery = state.chatSearchQuery.trim() !== "";

@@ -44,9 +44,8 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     showToast(`Отправляем сейчас: ${waiting.length}`, { kind: "info" });
   }
 
-  function deleteOnServer(messages: readonly ChatMessage[]): boolean {
-    const ids = messages.flatMap((message) => serverMessageId(message) ?? []);
-    return ids.every((id) => requireOnline(store) && requireSent(store, send, { type: "message_delete", id }));
+  function sendMessageDelete(id: number): boolean {
+    return requireOnline(store) && requireSent(store, send, { type: "message_delete", id });
   }
 
   /** Own messages go for everybody, the others only from this list. */
@@ -54,12 +53,9 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     const before = store.get();
     const { selfId } = before;
     const selection = resolveChatSelection(before);
-    if (
-      !selection ||
-      !deleteOnServer(selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId))
-    ) {
-      return;
-    }
+    if (!selection) return;
+    const own = selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId);
+    if (!own.flatMap((message) => serverMessageId(message) ?? []).every(sendMessageDelete)) return;
     store.set((state) => withoutSelected(state, selection));
     const { pinnedMessages } = store.get();
     if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);

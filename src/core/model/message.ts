@@ -86,6 +86,11 @@ export function messageSelectionKey(message: Pick<ChatMessage, "id" | "localId">
 /** The lines of a chat that has none: one list, so that whoever compares by identity sees no change. */
 export const EMPTY_MESSAGES: readonly ChatMessage[] = [];
 
+/** The user's reaction after picking an emoji: the one that is theirs already is taken back. */
+export function reactionAfterPick(message: ChatMessage | undefined, picked: string): string | null {
+  return message?.reactions?.mine === picked ? null : picked;
+}
+
 /** Where a message stands now, whatever was added, removed or confirmed since it was picked; -1 when it is gone. */
 export function findSameMessage(lines: readonly ChatMessage[], message: ChatMessage): number {
   const id = serverMessageId(message);

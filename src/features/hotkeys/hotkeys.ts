@@ -60,7 +60,8 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
   function escapeAction(event: KeyboardEvent): KeyAction {
     // One press closes one thing, and a dialog or a field may have used this one.
     if (event.defaultPrevented) return null;
-    return escapeActions[resolveEscapeAction(store.get(), on.isMobileSidebarOpen() || on.isFloatingSidebarOpen())];
+    const sidebars = { mobileSidebarOpen: on.isMobileSidebarOpen(), floatingSidebarOpen: on.isFloatingSidebarOpen() };
+    return escapeActions[resolveEscapeAction(store.get(), sidebars)];
   }
 
   function keyAction(event: KeyboardEvent): KeyAction {

@@ -7,10 +7,15 @@ import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 /** The second half of a double tap on a picture lands on the backdrop of the viewer that the first half opened. */
 const VIEWER_GRACE_MS = 420;
 
-export function resolveEscapeAction(state: AppState, sidebarOpen: boolean) {
+interface SidebarFlags {
+  mobileSidebarOpen: boolean;
+  floatingSidebarOpen: boolean;
+}
+
+export function resolveEscapeAction(state: AppState, { mobileSidebarOpen, floatingSidebarOpen }: SidebarFlags) {
   if (state.modal) return "close_modal";
   if (state.chatSearchOpen) return "close_chat_search";
-  if (sidebarOpen) return "close_sidebar";
+  if (mobileSidebarOpen || floatingSidebarOpen) return "close_sidebar";
   if (getRightPanelTarget(state)) return "close_right_panel";
   return resolveNavBackAction(state);
 }

@@ -17,6 +17,7 @@ const SIDEBAR_MARK = "data-sidebar-click-suppress-until";
 export function createSidebarClickSuppressionFeature(sidebar: HTMLElement) {
   let rowSuppression = NO_CLICK_SUPPRESSION;
   const sidebarWide = createDebouncer(() => document.documentElement.removeAttribute(SIDEBAR_MARK));
+  const { isPending: isSidebarClickSuppressed, runNow: disarmSidebarClickSuppression } = sidebarWide;
 
   function armRowClickSuppression({ kind, id }: ContextMenuTarget, ms: number): void {
     rowSuppression = armClickSuppression(rowSuppression, kind, id, ms);
@@ -30,7 +31,7 @@ export function createSidebarClickSuppressionFeature(sidebar: HTMLElement) {
 
   /** A new press is meant: its click is no leftover of the gesture before. */
   function onPointerDown(event: PointerEvent): void {
-    if (!isContextClick(event)) sidebarWide.runNow();
+    if (!isContextClick(event)) disarmSidebarClickSuppression();
   }
 
   function onClick(event: MouseEvent): void {
@@ -39,10 +40,10 @@ export function createSidebarClickSuppressionFeature(sidebar: HTMLElement) {
     const { suppressed, state } = consumeClickSuppression(rowSuppression, row.target.kind, row.target.id);
     rowSuppression = state;
     const byPointer = event.detail > 0;
-    if (!suppressed && !(byPointer && sidebarWide.isPending())) return;
+    if (!suppressed && !(byPointer && isSidebarClickSuppressed())) return;
     stopEvent(event);
     clearRowClickSuppression(row.element);
-    sidebarWide.runNow();
+    disarmSidebarClickSuppression();
   }
 
   const listeners = createListenerSet((signal) => {

@@ -1,5 +1,6 @@
 import { focusElement } from "../../../core/dom/focus";
 import { isContextClick, isTouchContextMenu } from "../../../core/dom/gestures/context-click";
+import { createDeadline } from "../../../core/dom/gestures/deadline";
 import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { suppressRowClickFor } from "../../../core/dom/row-click";
@@ -42,7 +43,7 @@ function whenMenuTakesFocus(callback: () => void): void {
 export function createSidebarRightClickFeature(options: RowGestureOptions) {
   const { store, sidebar, coarsePointerMq, scroll, clicks, openContextMenu } = options;
   /** A press is reported twice, as a pointer event and then as a mouse event. */
-  let ignoreMouseUntil = 0;
+  const { arm: suppressMouseFallbackFor, isAhead: isMouseFallbackSuppressed } = createDeadline();
 
   const isOnRow = (event: MouseEvent) => isContextClick(event) && findSidebarRow(event) !== null;
 
@@ -63,12 +64,12 @@ export function createSidebarRightClickFeature(options: RowGestureOptions) {
 
   function onPointerDown(event: PointerEvent): void {
     if (event.pointerType !== "mouse" || !isOnRow(event)) return;
-    ignoreMouseUntil = Date.now() + MOUSE_FALLBACK_MS;
+    suppressMouseFallbackFor(MOUSE_FALLBACK_MS);
     onPress(event);
   }
 
   function onMouseDown(event: MouseEvent): void {
-    if (isOnRow(event) && Date.now() >= ignoreMouseUntil) onPress(event);
+    if (isOnRow(event) && !isMouseFallbackSuppressed()) onPress(event);
   }
 
   function onRelease(event: MouseEvent): void {

@@ -1,4 +1,5 @@
 import { requireConnected, requireSent, requireSignedIn } from "../../../../core/guards";
+import { reactionAfterPick } from "../../../../core/model/message";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
@@ -8,7 +9,7 @@ export function reactionActions({ store, send, openEmojiPopoverForReaction }: Me
   return {
     // The line follows the server's answer, so nothing changes here.
     react: onStoredMessage(({ id, message }, chosen) => {
-      const emoji = message.reactions?.mine === chosen ? null : chosen;
+      const emoji = reactionAfterPick(message, chosen);
       if (canReact()) requireSent(store, send, { type: "reaction_set", id, emoji });
     }),
 
