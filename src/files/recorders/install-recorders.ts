@@ -5,8 +5,8 @@ import type { RecorderServices } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
 import { createVoiceRecorderFeature } from "./voice-recorder";
 
-/** A recording outlasts a quick reconnect, during which the sign-in screen covers its strip. */
-const SIGNED_OUT_GRACE_MS = 10_000;
+/** A recording outlasts a quick reconnect, and the way through a phone's chat list to another chat. */
+const COVERED_GRACE_MS = 10_000;
 
 export interface RecordersOptions extends RecorderServices {
   voiceBtn: HTMLElement;
@@ -20,19 +20,16 @@ function isInCall({ modal }: AppState): boolean {
 
 /** Camera and microphone never stay on where the user can neither see that nor turn them off. */
 function stopWhenOutOfReach(store: Store, stop: () => void): void {
-  const signedOutTimer = createDebouncer(stop, SIGNED_OUT_GRACE_MS);
+  const coveredTimer = createDebouncer(stop, COVERED_GRACE_MS);
   let userId = store.get().selfId;
-  let wasInReach = true;
 
   store.subscribe(() => {
     const state = store.get();
-    const isInReach = state.selected !== null && !isInCall(state);
-    const isLost = state.selfId !== userId || (wasInReach && !isInReach);
+    const isOtherUser = state.selfId !== userId;
     userId = state.selfId;
-    wasInReach = isInReach;
-    if (state.authed) signedOutTimer.cancel();
-    else signedOutTimer.scheduleOnce();
-    if (isLost) stop();
+    if (state.authed && state.selected) coveredTimer.cancel();
+    else coveredTimer.scheduleOnce();
+    if (isOtherUser || isInCall(state)) stop();
   });
 }
 

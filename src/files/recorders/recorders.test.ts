@@ -178,7 +178,7 @@ test.each<[string, Partial<AppState>, number, boolean]>([
   ["a ringing call", { modal: { ...CALL, incoming: true, phase: "ringing" } }, 20_000, true],
   ["an answered call", { modal: { ...CALL, incoming: true, phase: "active" } }, 10, false],
   ["a placed call", { modal: { ...CALL, phase: "creating" } }, 10, false],
-  ["a closed chat", { selected: null }, 10, false],
+  ["a lasting chat list", { selected: null }, 10_010, false],
   ["a quick reconnect", { authed: false }, 9000, true],
   ["a lasting sign-in screen", { authed: false }, 10_010, false],
 ])("the microphone stays on only while the user can reach it: %s", async (_, change, waitMs, staysOn) => {

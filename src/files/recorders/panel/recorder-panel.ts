@@ -29,7 +29,7 @@ interface RecorderPanelOptions {
   onPreviewIssue?: OnPreviewIssue;
 }
 
-export function formatRecorderTime(elapsedMs: number): string {
+function formatRecorderTime(elapsedMs: number): string {
   return formatMinutesAndSeconds(Math.floor(elapsedMs / 1000));
 }
 
