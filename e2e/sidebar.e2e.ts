@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "./support/fixture";
+import { withoutServiceWorker } from "./support/service-worker";
 
 const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
 const titles = (page: Page) => page.locator(".sidebar .row-title");
@@ -70,8 +71,10 @@ test("a phone's sidebar follows a turn of the screen, and gives way to a chat", 
 test("a list that failed to load is fetched again at the next redraw", async ({ anna, boris, gateway, openAs }) => {
   const chunk = /tab-lists.*\.js/;
   const page = await openAs(anna, {
-    serviceWorkers: "block",
-    prepare: (page) => page.route(chunk, (route) => route.abort()),
+    async prepare(page) {
+      await withoutServiceWorker(page);
+      await page.route(chunk, (route) => route.abort());
+    },
   });
   await expect(page.getByText("Не удалось загрузить вкладку (контакты)")).toBeVisible();
   await page.unroute(chunk);

@@ -84,6 +84,12 @@ describe("scheduled posts", () => {
     expect([store.get().status, loadBoardScheduleForUser(SELF_ID).length]).toEqual([status, waiting]);
   });
 
+  test("a post of full length gives up leading blanks, not its end", () => {
+    const body = `${"x".repeat(3998)}!`;
+    press(openTab().editor(`   ${body}`, DAY_MS), "board-schedule-add");
+    expect(loadBoardScheduleForUser(SELF_ID)).toMatchObject([{ text: ` ${body}` }]);
+  });
+
   test("overdue posts wait for the list of boards; then only the one whose board is gone is dropped", () => {
     saveBoardScheduleForUser(SELF_ID, [post("a", -5), post("lost", -1, "b-2"), post("b", 2000), post("c", 9000)]);
     const { published, toasts, listBoards } = openTab();

@@ -33,7 +33,8 @@ function draftPost(boardId: string, text: string, time: string, waiting: number)
   if (scheduleAt < createdAt) return "Время уже прошло — выберите будущее";
   if (scheduleAt > createdAt + maxBoardScheduleDelayMs()) return "Максимум — 7 дней вперёд";
   if (waiting >= MAX_SCHEDULED_POSTS) return `Лимит запланированных постов: ${MAX_SCHEDULED_POSTS}`;
-  return { id: newPostId(createdAt), boardId, text, scheduleAt, createdAt };
+  // Leading blanks do not count here, but they do in the store, which would cut the end of the post for them.
+  return { id: newPostId(createdAt), boardId, text: text.slice(-appMsgMaxLen), scheduleAt, createdAt };
 }
 
 /** The buttons that add posts to a board's schedule and take them off. */
