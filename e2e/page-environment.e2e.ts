@@ -36,3 +36,14 @@ test("the app's own caret follows the typing and gives way to a selection", asyn
   await expect(caret).toBeHidden();
   await expect(field).not.toHaveCSS("caret-color", "rgba(0, 0, 0, 0)");
 });
+
+test("a chosen skin colours the browser's bars, also at the next start", async ({ openApp }) => {
+  const page = await openApp();
+  const barColor = page.locator("meta[name=theme-color]");
+  await expect(barColor).toHaveAttribute("content", "#ffffff");
+
+  await page.locator("#auth-skin").selectOption("velmora-exact");
+  await expect(barColor).toHaveAttribute("content", "#e9ebf6");
+  await page.reload();
+  await expect(barColor).toHaveAttribute("content", "#e9ebf6");
+});

@@ -1,34 +1,64 @@
 import type { AppActions } from "../core/model/app-actions";
 import { createFileActionsFeature } from "../files/attach/file-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
+import { createSidebarToolsActions, mergeSettingsUiActions } from "./action-groups";
 import type { AppContext } from "./app-context";
 import type { DeferredPageActions } from "./loaders/navigation-deferred";
 
-/** Binds every callback of the screen to the feature that serves it. */
-export function buildAppActions({ store, features }: AppContext, pageActions: DeferredPageActions): AppActions {
-  return {
-    onSelectTarget: features.chatTargetSelectionFeature.selectTarget,
-    onSetPage: features.pageNavigationFeature.handleSetPage,
-    onOpenUser: features.pageNavigationFeature.openUserPage,
-    onOpenHelp: () => features.pageNavigationFeature.setPage("help"),
-    onCloseRightPanel: features.pageNavigationFeature.closeRightPanel,
-    onOpenActionModal: features.actionModalRoutingFeature.openActionModal,
-    onOpenHistoryHit: features.openChatFromSearchFeature.openChatFromSearch,
-
-    onOpenSidebarToolsMenu: (x, y) =>
-      features.contextMenuFeature.openContextMenu({ kind: "sidebar_tools", id: "main" }, x, y),
-    onSetMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
-    onSetSidebarFolderId: features.sidebarActions.onSetSidebarFolderId,
-    onSetSidebarQuery: features.sidebarActions.onSetSidebarQuery,
-    onToggleSidebarArchive: features.sidebarActions.onToggleSidebarArchive,
-
-    ...createAuthUiActions({
+function buildSettingsActions({ store, features }: AppContext, pageActions: DeferredPageActions) {
+  return mergeSettingsUiActions({
+    authUiActions: createAuthUiActions({
       store,
       authFeature: features.authFeature,
       logout: features.logoutFeature.logout,
       forceUpdateReload: features.pwaUpdateFeature.forceUpdateReload,
       applyPwaUpdateNow: () => features.pwaUpdateFeature.applyPwaUpdateNow({ mode: "manual" }),
     }),
+    profileActions: {
+      onSkinChange: features.skinsFeature.setSkin,
+      onThemeChange: features.skinsFeature.setTheme,
+      onProfileDraftChange: pageActions.onProfileDraftChange,
+      onProfileSave: pageActions.onProfileSave,
+      onProfileRefresh: pageActions.onProfileRefresh,
+      onProfileAvatarSelect: features.avatarFeature.setProfileAvatar,
+      onProfileAvatarClear: features.avatarFeature.clearProfileAvatar,
+      onSessionsRefresh: pageActions.onSessionsRefresh,
+      onSessionsLogoutOthers: pageActions.onSessionsLogoutOthers,
+    },
+    notifyActions: {
+      onPushEnable: pageActions.onPushEnable,
+      onPushDisable: pageActions.onPushDisable,
+      onNotifyInAppEnable: pageActions.onNotifyInAppEnable,
+      onNotifyInAppDisable: pageActions.onNotifyInAppDisable,
+      onNotifySoundEnable: pageActions.onNotifySoundEnable,
+      onNotifySoundDisable: pageActions.onNotifySoundDisable,
+      onForcePwaUpdate: pageActions.onForcePwaUpdate,
+    },
+  });
+}
+
+/** Binds every callback of the screen to the feature that serves it. */
+export function buildAppActions(app: AppContext, pageActions: DeferredPageActions): AppActions {
+  const { store, features } = app;
+  return {
+    ...buildSettingsActions(app, pageActions),
+
+    onSelectTarget: features.chatTargetSelectionFeature.selectTarget,
+    onSetPage: features.pageNavigationFeature.handleSetPage,
+    onOpenUser: features.pageNavigationFeature.openUserPage,
+    onCloseRightPanel: features.pageNavigationFeature.closeRightPanel,
+    onOpenActionModal: features.actionModalRoutingFeature.openActionModal,
+    onOpenHistoryHit: features.openChatFromSearchFeature.openChatFromSearch,
+
+    ...createSidebarToolsActions({
+      setPage: features.pageNavigationFeature.setPage,
+      openSidebarToolsContextMenu: (x, y) =>
+        features.contextMenuFeature.openContextMenu({ kind: "sidebar_tools", id: "main" }, x, y),
+    }),
+    onSetMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
+    onSetSidebarFolderId: features.sidebarActions.onSetSidebarFolderId,
+    onSetSidebarQuery: features.sidebarActions.onSetSidebarQuery,
+    onToggleSidebarArchive: features.sidebarActions.onToggleSidebarArchive,
 
     onCloseModal: features.closeModalFeature.closeModal,
     onConfirmModal: features.modalSubmitFeature.confirmSubmit,
@@ -38,23 +68,6 @@ export function buildAppActions({ store, features }: AppContext, pageActions: De
     onForwardSend: features.forwardActions.sendForwardToTargets,
     onCallAccept: features.callsFeature.acceptCall,
     onCallDecline: features.callsFeature.declineCall,
-
-    onSkinChange: features.skinsFeature.setSkin,
-    onThemeChange: features.skinsFeature.setTheme,
-    onProfileDraftChange: pageActions.onProfileDraftChange,
-    onProfileSave: pageActions.onProfileSave,
-    onProfileRefresh: pageActions.onProfileRefresh,
-    onProfileAvatarSelect: features.avatarFeature.setProfileAvatar,
-    onProfileAvatarClear: features.avatarFeature.clearProfileAvatar,
-    onSessionsRefresh: pageActions.onSessionsRefresh,
-    onSessionsLogoutOthers: pageActions.onSessionsLogoutOthers,
-    onPushEnable: pageActions.onPushEnable,
-    onPushDisable: pageActions.onPushDisable,
-    onNotifyInAppEnable: pageActions.onNotifyInAppEnable,
-    onNotifyInAppDisable: pageActions.onNotifyInAppDisable,
-    onNotifySoundEnable: pageActions.onNotifySoundEnable,
-    onNotifySoundDisable: pageActions.onNotifySoundDisable,
-    onForcePwaUpdate: pageActions.onForcePwaUpdate,
 
     onOpenGroupCreate: features.modalOpenersFeature.openGroupCreateModal,
     onOpenBoardCreate: features.modalOpenersFeature.openBoardCreateModal,

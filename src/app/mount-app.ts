@@ -1,6 +1,6 @@
-import { isIosStandalone } from "../core/dom/focus";
 import { createAppLayout } from "../core/layout/app-layout";
 import { createInitialState } from "../core/model/state/initial-state";
+import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";

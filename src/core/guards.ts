@@ -2,6 +2,7 @@
 
 import type { OutgoingFrame, Send } from "./model/frames/gateway-message";
 import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
+import { isSignedInAndConnected } from "./model/state/online";
 import type { Store } from "./store";
 
 export const NO_CONNECTION = "Нет соединения";
@@ -23,8 +24,7 @@ export function requireConnected(store: Store): boolean {
 
 /** Connected and signed in; either lack is told as a missing connection. */
 export function requireOnline(store: Store): boolean {
-  const { conn, authed } = store.get();
-  return requireThat(store, conn === "connected" && authed, NO_CONNECTION);
+  return requireThat(store, isSignedInAndConnected(store.get()), NO_CONNECTION);
 }
 
 /** Sends the frame; what was not taken must not be shown as done. */

@@ -1,6 +1,6 @@
 // Known at start-up, so that a click can be claimed before the module that serves it has been fetched.
 
-export const DEFERRED_CHAT_ACTIONS = [
+export const CHAT_SURFACE_DEFERRED_ACTIONS = [
   "modal-react-set",
   "modal-react-picker",
   "msg-react-add",
@@ -35,7 +35,7 @@ export const DEFERRED_CHAT_ACTIONS = [
   "file-retry",
 ] as const;
 
-export const SELECTION_BAR_ACTIONS = [
+export const CHAT_SELECTION_BAR_ACTIONS = [
   "chat-selection-forward",
   "chat-selection-copy",
   "chat-selection-download",
@@ -44,7 +44,7 @@ export const SELECTION_BAR_ACTIONS = [
   "chat-selection-pin",
 ] as const;
 
-export type DeferredChatAction = (typeof DEFERRED_CHAT_ACTIONS)[number];
-export type SelectionBarAction = (typeof SELECTION_BAR_ACTIONS)[number];
+export type DeferredChatAction = (typeof CHAT_SURFACE_DEFERRED_ACTIONS)[number];
+export type SelectionBarAction = (typeof CHAT_SELECTION_BAR_ACTIONS)[number];
 
 export type ActionHandler = (element: HTMLElement) => void;

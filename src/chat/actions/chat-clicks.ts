@@ -10,9 +10,9 @@ import { CONTROLS, findMessageAt, MESSAGE_LINE } from "../gestures/message-targe
 import { type ReplyStartOptions, startReply } from "../gestures/reply-start";
 import {
   type ActionHandler,
-  DEFERRED_CHAT_ACTIONS,
+  CHAT_SURFACE_DEFERRED_ACTIONS,
   type DeferredChatAction,
-  SELECTION_BAR_ACTIONS,
+  CHAT_SELECTION_BAR_ACTIONS,
   type SelectionBarAction,
 } from "./action-names";
 import { claimMediaClick, type MediaClickActions } from "./media-clicks";
@@ -69,14 +69,14 @@ export function createChatClickFeature(options: ChatClickOptions) {
   }
 
   function maybeHandleChatClick(event: MouseEvent, control: HTMLElement): void {
-    const action = asOneOf(control.dataset.action, DEFERRED_CHAT_ACTIONS);
+    const action = asOneOf(control.dataset.action, CHAT_SURFACE_DEFERRED_ACTIONS);
     if (!action) return;
     stopEvent(event);
     deferredActions.handleChatClick(action, control);
   }
 
   function maybeHandleSelectionBarClick(event: MouseEvent, button: HTMLElement): void {
-    const action = asOneOf(button.dataset.action, SELECTION_BAR_ACTIONS);
+    const action = asOneOf(button.dataset.action, CHAT_SELECTION_BAR_ACTIONS);
     if (!action) return;
     stopEvent(event);
     deferredActions.handleSelectionBarClick(action);

@@ -1,8 +1,8 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { isVideoFile } from "../../core/format/files/file-kind";
-import { UNNAMED_FILE } from "../../core/format/files/file-name";
 import { requireConnected, requireConnectedAndAuthed, requireThat } from "../../core/guards";
 import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
+import { UNNAMED_FILE } from "../../core/model/files";
 import { SIGN_IN_FIRST } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import { asInteger, asNumber, asOneOf, asText, asTextOrNull } from "../../core/readers";

@@ -1,9 +1,9 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileBadge } from "../../core/format/files/file-badge";
-import { UNNAMED_FILE } from "../../core/format/files/file-name";
 import { formatHandle } from "../../core/format/labels";
 import { formatRefPreview } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
+import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage, MessageRef } from "../../core/model/message";
 import { renderAvatar } from "../avatar";
 import { describeUser } from "./sender";

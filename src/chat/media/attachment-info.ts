@@ -1,10 +1,10 @@
 import { memoizeLast } from "../../core/dom/reconcile";
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
-import { UNNAMED_FILE } from "../../core/format/files/file-name";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
+import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";

@@ -1,8 +1,8 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
-import { UNNAMED_FILE } from "../../core/format/files/file-name";
 import { formatTimeHm } from "../../core/format/time-of-day";
+import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { KIB } from "../../core/units";
 import type { PinnedBarRequest } from "../bars/aux-mounts";

@@ -1,5 +1,5 @@
 import { ellipsize } from "../../core/format/ellipsize";
-import { UNNAMED_FILE } from "../../core/format/files/file-name";
+import { UNNAMED_FILE } from "../../core/model/files";
 import { formatDisplayLabel } from "../../core/format/labels";
 import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
 import { formatTimeHm } from "../../core/format/time-of-day";

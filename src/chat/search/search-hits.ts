@@ -1,5 +1,5 @@
 import { memoizeLast } from "../../core/dom/reconcile";
-import { type ChatSearchCounts, type ChatSearchFilter, EMPTY_CHAT_SEARCH_COUNTS } from "../../core/model/chat-view";
+import { type ChatSearchCounts, type ChatSearchFilter, emptyChatSearchCounts } from "../../core/model/chat-view";
 import { clamp } from "../../core/numbers";
 import { type ChatSearchQuery, normalizeSearchText, parseChatSearchQuery } from "./search-query";
 import type { SearchableMessage } from "./searchable-messages";
@@ -25,7 +25,7 @@ const findMatches = memoizeLast((messages: readonly SearchableMessage[], queryTe
 export const countChatSearchHits = memoizeLast(
   (messages: readonly SearchableMessage[], queryText: string): ChatSearchCounts => {
     const matches = findMatches(messages, queryText);
-    const counts = { ...EMPTY_CHAT_SEARCH_COUNTS, all: matches.length };
+    const counts = { ...emptyChatSearchCounts(), all: matches.length };
     for (const flag of matches.flatMap(({ flags }) => flags)) counts[flag] += 1;
     return counts;
   },

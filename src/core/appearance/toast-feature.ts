@@ -1,4 +1,6 @@
+import { closestToTarget } from "../dom/gestures/event-target";
 import { stopEvent } from "../dom/stop-event";
+import { collapseWhitespace } from "../format/message-preview";
 import type { Toast, ToastAction, ToastKind } from "../model/dialogs/toast";
 import type { Store } from "../store";
 
@@ -52,7 +54,7 @@ export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
   }
 
   function onClick(event: Event): void {
-    const button = event.target instanceof Element && event.target.closest('[data-action="toast-action"]');
+    const button = closestToTarget(event, '[data-action="toast-action"]');
     if (!button) return;
     stopEvent(event);
     const action = offered.find(({ id }) => id === button.getAttribute("data-toast-id"));
@@ -71,7 +73,7 @@ export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
 export type ToastFeature = ReturnType<typeof createToastFeature>;
 
 function normalizeToastMessage(text: string): string {
-  const line = text.replace(/\s+/g, " ").trim();
+  const line = collapseWhitespace(text);
   return line.length <= MAX_MESSAGE_LENGTH ? line : `${line.slice(0, CUT_MESSAGE_LENGTH).trimEnd()}…`;
 }
 

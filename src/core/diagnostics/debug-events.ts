@@ -3,7 +3,7 @@ import { deviceStorage } from "../platform/storage";
 const DEBUG_KEY = "tolvira_debug";
 
 /** What the debug monitor publishes while diagnostics are on. */
-export interface DebugSink {
+interface DebugSink {
   push(kind: string, data?: unknown): void;
   pushError(kind: string, error: unknown, extra?: unknown): void;
 }

@@ -45,7 +45,7 @@ function addKeyboardDefaults(field: TextField): void {
   }
 }
 
-export function isPresent(child: Child): child is Node | string {
+function isPresent(child: Child): child is Node | string {
   return child !== null && child !== undefined && child !== false;
 }
 

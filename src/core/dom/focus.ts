@@ -1,14 +1,10 @@
-import { isIosDevice, isStandaloneDisplay } from "../platform/device/device-traits";
+import { isIosStandalone } from "../platform/device/device-traits";
 import { isTextField, type TextField } from "./build-element";
 
 const IOS_HINTS = {
   strict: { autocorrect: "off", spellcheck: "false", autocapitalize: "off" },
   predictive: { autocorrect: "on", spellcheck: "true", autocapitalize: "sentences" },
 };
-
-export function isIosStandalone(): boolean {
-  return isIosDevice() && isStandaloneDisplay();
-}
 
 function applyIosInputHints(field: TextField, mode: keyof typeof IOS_HINTS): void {
   for (const [name, value] of Object.entries(IOS_HINTS[mode])) field.setAttribute(name, value);

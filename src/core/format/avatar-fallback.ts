@@ -1,10 +1,11 @@
 import type { ChatKind } from "../model/chat-target";
+import { digitsOf } from "./id-digits";
 
 /** What stands in for a missing picture. User ids are mostly digits, and their last ones differ most. */
 export function avatarInitials(kind: ChatKind, id: string): string {
   if (kind === "group") return "G";
   if (kind === "board") return "B";
-  return id.replace(/\D/g, "").slice(-2) || id.trim().slice(0, 2).toUpperCase() || "—";
+  return digitsOf(id).slice(-2) || id.trim().slice(0, 2).toUpperCase() || "—";
 }
 
 /** A hue from 0 to 359 that is always the same for the same text. */

@@ -1,8 +1,10 @@
+import { MINUTE_MS } from "../units";
+
 const DATETIME_LOCAL = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/;
 
 /** The value form of a `datetime-local` field, in local time: "2026-05-13T09:30". */
 export function formatDatetimeLocal(ms: number): string {
-  const offsetMs = new Date(ms).getTimezoneOffset() * 60_000;
+  const offsetMs = new Date(ms).getTimezoneOffset() * MINUTE_MS;
   return new Date(ms - offsetMs).toISOString().slice(0, "YYYY-MM-DDTHH:mm".length);
 }
 

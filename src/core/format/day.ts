@@ -1,10 +1,10 @@
 const DAY = { day: "2-digit", month: "short" } as const;
-
-// A formatter is slow to make, and start-up needs none.
-const formatters = new Map<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>();
 const DAY_WITH_YEAR = { ...DAY, year: "numeric" } as const;
 const DAY_WITH_TIME = { ...DAY, hour: "2-digit", minute: "2-digit" } as const;
 const NUMERIC_DAY_WITH_TIME = { ...DAY_WITH_TIME, month: "2-digit" } as const;
+
+// A formatter is slow to make, and start-up needs none.
+const formatters = new Map<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>();
 
 /** Empty for a time that no calendar holds. */
 function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {

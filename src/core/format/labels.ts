@@ -2,6 +2,7 @@ import { memoizeLast } from "../dom/reconcile";
 import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
+import { findRoom } from "../model/rooms";
 
 type OptionalText = string | null | undefined;
 
@@ -51,7 +52,6 @@ export function formatSenderLabel(state: AppState, userId: string): string {
 export function formatTargetLabel(state: AppState, { kind, id }: ChatTarget): string {
   if (!id) return "";
   if (kind === "dm") return formatContactLabel(state, id, `ID: ${id}`);
-  const rooms = kind === "group" ? state.groups : state.boards;
-  const name = rooms.find((room) => room.id === id)?.name?.trim();
+  const name = findRoom(state, kind, id)?.name?.trim();
   return name ? `${name} (#${id})` : `#${id}`;
 }

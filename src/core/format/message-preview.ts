@@ -1,6 +1,6 @@
+import { UNNAMED_FILE } from "../model/files";
 import type { ChatMessage, MessageAttachment, MessageRef } from "../model/message";
 import { fileBadge, fileBadgeKind, fileKindLabel } from "./files/file-badge";
-import { UNNAMED_FILE } from "./files/file-name";
 
 const PREVIEW_LENGTH = 180;
 

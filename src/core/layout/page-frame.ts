@@ -1,7 +1,6 @@
 import { buildElement, type Child } from "../dom/build-element";
 import { focusElement } from "../dom/focus";
-import { isMobileLikeUi } from "../platform/device/device-traits";
-import { matchesMedia } from "../platform/device/media-query";
+import { isMobileLikeUi, isPhoneWidth } from "../platform/device/device-traits";
 
 interface PageFrame {
   classes: string;
@@ -20,5 +19,5 @@ export function buildPage({ classes, title, hint = "Esc — назад" }: PageF
 
 /** On a phone an entered page takes no focus: it would raise the keyboard or jump past the content. */
 export function focusUnlessNarrow(element: HTMLElement, options?: { select: boolean }): void {
-  if (!matchesMedia("(max-width: 600px)")) focusElement(element, options);
+  if (!isPhoneWidth()) focusElement(element, options);
 }

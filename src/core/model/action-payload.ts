@@ -31,7 +31,7 @@ export interface GroupJoinRequest extends RoomRequest {
   groupId: string;
 }
 
-export interface FileOfferAction {
+interface FileOfferAction {
   kind: "file_offer";
   fileId: string;
   from: string;

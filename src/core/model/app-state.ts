@@ -22,20 +22,18 @@ export type AuthMode = "auto" | "login" | "register";
 export type Theme = "light" | "dark";
 export type MobileSidebarTab = "contacts" | "groups" | "boards" | "menu";
 
-export const PAGE_NAMES = [
-  "main",
-  "search",
-  "profile",
-  "sessions",
-  "user",
-  "group",
-  "board",
-  "files",
-  "help",
-  "group_create",
-  "board_create",
-] as const;
-export type PageName = (typeof PAGE_NAMES)[number];
+export type PageName =
+  | "main"
+  | "search"
+  | "profile"
+  | "sessions"
+  | "user"
+  | "group"
+  | "board"
+  | "files"
+  | "help"
+  | "group_create"
+  | "board_create";
 
 export interface SkinEntry {
   id: string;

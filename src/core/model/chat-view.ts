@@ -16,7 +16,9 @@ export type ChatSearchFilter = "all" | "media" | "files" | "links" | "music" | "
 
 export type ChatSearchCounts = Record<ChatSearchFilter, number>;
 
-export const EMPTY_CHAT_SEARCH_COUNTS: ChatSearchCounts = { all: 0, media: 0, files: 0, links: 0, music: 0, voice: 0 };
+export function emptyChatSearchCounts(): ChatSearchCounts {
+  return { all: 0, media: 0, files: 0, links: 0, music: 0, voice: 0 };
+}
 
 /** What every operation that closes or resets the in-chat search writes. */
 export const CLOSED_CHAT_SEARCH = {
@@ -27,7 +29,7 @@ export const CLOSED_CHAT_SEARCH = {
   chatSearchFilter: "all" as const,
   chatSearchHits: [],
   chatSearchPos: 0,
-  chatSearchCounts: EMPTY_CHAT_SEARCH_COUNTS,
+  chatSearchCounts: emptyChatSearchCounts(),
 };
 
 export const CHAT_SEARCH_FILTERS: readonly { id: ChatSearchFilter; label: string }[] = [

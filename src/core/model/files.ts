@@ -9,6 +9,7 @@ export const TRANSFER_STATUSES = [
 ] as const;
 export type TransferStatus = (typeof TRANSFER_STATUSES)[number];
 
+/** Stands in for a missing file name. */
 export const UNNAMED_FILE = "файл";
 export const UNKNOWN_PEER = "—";
 

@@ -17,7 +17,7 @@ export interface FileAttachment {
   mime?: string;
 }
 
-export interface ActionAttachment {
+interface ActionAttachment {
   kind: "action";
   payload: ActionPayload;
 }

@@ -1,5 +1,5 @@
 export function isPageHidden(): boolean {
-  return typeof document !== "undefined" && document.visibilityState !== "visible";
+  return document.visibilityState !== "visible";
 }
 
 export function hasBroadcastChannel(): boolean {

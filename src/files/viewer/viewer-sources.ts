@@ -3,7 +3,7 @@ import { isImageFile, isVideoFile } from "../../core/format/files/file-kind";
 import { requireConnectedAndAuthed } from "../../core/guards";
 import type { FileMeta } from "../../core/model/files";
 import { isSignedInAndConnected } from "../../core/model/state/online";
-import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
+import { isIosStandalone } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { MIB } from "../../core/units";
 import { fileOf, findTransfer, toFileMeta } from "../transfers/known-file";
@@ -44,7 +44,7 @@ function traceRequest(event: string, request: PendingFileViewer, reason: string)
 /** The installed app on iOS plays media as it arrives instead of holding the whole file in memory. */
 export function canUseViewerStream({ name, mime }: FileMeta, kindHint?: string | null): boolean {
   const isVisual = Boolean(kindHint) || isImageFile(name, mime) || isVideoFile(name, mime);
-  return isVisual && isIosDevice() && isStandaloneDisplay();
+  return isVisual && isIosStandalone();
 }
 
 /** The ways in which bytes reach the viewer; opening and recovery choose among them. */

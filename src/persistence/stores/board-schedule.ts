@@ -1,13 +1,13 @@
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import { asList, asPositiveInteger, asRawText, asRecord } from "../../core/readers";
+import { DAY_MS, HOUR_MS } from "../../core/units";
 import { readStoredKey, uniqueBy } from "./stored-keys";
 import { createFieldStore } from "./user-store";
 
 export const MAX_SCHEDULED_POSTS = 40;
 
-const HOUR_MS = 3_600_000;
-const MAX_DELAY_MS = 7 * 24 * HOUR_MS;
+const MAX_DELAY_MS = 7 * DAY_MS;
 const MAX_AGE_MS = MAX_DELAY_MS + 12 * HOUR_MS;
 
 /** How far ahead a post may be scheduled. */

@@ -1,7 +1,9 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState, PageName } from "../../core/model/app-state";
 import type { ChatTarget, RoomKind } from "../../core/model/chat-target";
+import { findRoom } from "../../core/model/rooms";
 import { getPageViewTarget } from "../../core/model/state/navigation";
+import { targetKindLabel } from "../../core/model/state/right-panel";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 
 const FIXED_TITLES = {
@@ -25,8 +27,7 @@ function userDisplayLabel({ profiles }: AppState, id: string): string {
 }
 
 function roomTitle(state: AppState, kind: RoomKind, id = ""): string {
-  const [word, rooms] = kind === "group" ? ["Чат", state.groups] : ["Доска", state.boards];
-  return `${word}: ${rooms.find((room) => room.id === id)?.name || id || "—"}`;
+  return `${targetKindLabel({ kind, id })}: ${findRoom(state, kind, id)?.name || id || "—"}`;
 }
 
 function getPageTitle(state: AppState, chat: ChatTarget | null): string {

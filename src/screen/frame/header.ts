@@ -10,6 +10,7 @@ import {
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
+import { isSignedInAndConnected } from "../../core/model/state/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
@@ -63,8 +64,8 @@ function authButton(): HTMLButtonElement {
   return buildElement("button", { class: "hdr-auth btn btn-small btn-primary", ...attributes }, ["Войти"]);
 }
 
-function canStartCall({ authed, conn, modal }: AppState): boolean {
-  return authed && conn === "connected" && modal?.kind !== "call" && getMeetBaseUrl() !== "";
+function canStartCall(state: AppState): boolean {
+  return isSignedInAndConnected(state) && state.modal?.kind !== "call" && getMeetBaseUrl() !== "";
 }
 
 function createRightSide(host: HTMLElement): DrawHeaderSide {

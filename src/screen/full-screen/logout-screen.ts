@@ -3,11 +3,14 @@ import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
 import { memoizeLast, setChildren, setText } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
-import type { AppActions } from "../../core/model/app-actions";
 import { BRAND_NAME, renderMark } from "../frame/brand";
 import { type FullScreenView, screenPart } from "./screen-parts";
 
-export type LogoutActions = Pick<AppActions, "onCloseModal" | "onAuthOpen" | "onAuthUseDifferentAccount">;
+interface LogoutCallbacks {
+  onClose: () => void;
+  onRelogin: () => void;
+  onUseDifferentAccount: () => void;
+}
 
 const CONNECTION_STATUS = /нет соединения|подключение|code=|reason=/i;
 
@@ -26,7 +29,7 @@ function renderNote(rememberedId: string | null): HTMLElement {
   ]);
 }
 
-export function renderLogoutScreen(actions: LogoutActions): FullScreenView {
+export function renderLogoutScreen(callbacks: LogoutCallbacks): FullScreenView {
   const root = buildElement("div", {
     class: "modal modal-screen modal-logout modal-screen-dialog",
     role: "dialog",
@@ -42,16 +45,16 @@ export function renderLogoutScreen(actions: LogoutActions): FullScreenView {
   ];
   const subtitle = screenPart("screen-sub");
   const note = memoizeLast(renderNote);
-  const otherAccount = buildButton("btn btn-secondary", "Другой аккаунт", actions.onAuthUseDifferentAccount);
+  const otherAccount = buildButton("btn btn-secondary", "Другой аккаунт", callbacks.onUseDifferentAccount);
   const buttons = buildElement("div", { class: "modal-actions modal-actions-compose" }, [
     otherAccount,
-    buildButton("btn btn-primary", "Войти снова", actions.onAuthOpen),
+    buildButton("btn btn-primary", "Войти снова", callbacks.onRelogin),
   ]);
 
   root.addEventListener("keydown", (event) => {
     if (event.key !== "Escape") return;
     stopEvent(event);
-    actions.onCloseModal();
+    callbacks.onClose();
   });
 
   return {

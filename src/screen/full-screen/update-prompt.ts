@@ -2,13 +2,15 @@ import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { memoizeLast, setChildren } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
-import type { AppActions } from "../../core/model/app-actions";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getNativeAppVersion, isAndroidShell } from "../../core/platform/shells/native-shell";
 import { parseBuildId } from "../../core/platform/updates/build-id";
 import type { FullScreenView } from "./screen-parts";
 
-export type UpdateActions = Pick<AppActions, "onDismissUpdate" | "onReloadUpdate">;
+interface UpdateCallbacks {
+  onDismiss: () => void;
+  onReload: () => void;
+}
 
 const ANDROID_LINES = [
   "Вышло новое обновление, и приложение нужно обновить.",
@@ -42,21 +44,21 @@ function renderWebLines(latest: string | null, clientVersion: string, mobile: bo
   ];
 }
 
-function handleKey(event: KeyboardEvent, actions: UpdateActions): void {
+function handleKey(event: KeyboardEvent, callbacks: UpdateCallbacks): void {
   // A focused button answers Enter and Space itself: either of them on «Позже» must not update.
   if (event.target instanceof HTMLButtonElement && (event.key === "Enter" || event.key === " ")) {
     event.stopPropagation();
   } else if (event.key === "Enter") {
     stopEvent(event);
-    if (!event.repeat) actions.onReloadUpdate();
+    if (!event.repeat) callbacks.onReload();
   } else if (event.key === "Escape") {
     stopEvent(event);
-    actions.onDismissUpdate();
+    callbacks.onDismiss();
   }
 }
 
 /** Asks the user to install the version that the server announced. */
-export function renderUpdatePrompt(actions: UpdateActions): FullScreenView {
+export function renderUpdatePrompt(callbacks: UpdateCallbacks): FullScreenView {
   const android = isAndroidShell();
   const heading = android ? "Доступно обновление приложения" : "Обнаружено обновление клиента";
   const root = buildElement("div", {
@@ -70,10 +72,10 @@ export function renderUpdatePrompt(actions: UpdateActions): FullScreenView {
     android ? renderAndroidLines : renderWebLines,
   );
   const buttons = buildElement("div", { class: "modal-actions" }, [
-    buildButton("btn btn-primary", android ? "Обновить приложение" : "Обновить", actions.onReloadUpdate),
-    buildButton("btn", "Позже", actions.onDismissUpdate),
+    buildButton("btn btn-primary", android ? "Обновить приложение" : "Обновить", callbacks.onReload),
+    buildButton("btn", "Позже", callbacks.onDismiss),
   ]);
-  root.addEventListener("keydown", (event) => handleKey(event, actions));
+  root.addEventListener("keydown", (event) => handleKey(event, callbacks));
 
   return {
     root,

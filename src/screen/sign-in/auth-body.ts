@@ -1,28 +1,26 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { memoizeLast, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
-import type { AppActions } from "../../core/model/app-actions";
 import type { AuthMode } from "../../core/model/app-state";
 import { canUnlockSessionWithTouchId } from "../../core/platform/identity/session-token";
 import type { AuthPageCopy } from "./auth-copy";
 import { renderLoginFields, renderRegisterFields } from "./auth-fields";
 
-export type AuthActions = Pick<
-  AppActions,
-  | "onAuthLogin"
-  | "onAuthRegister"
-  | "onAuthTouchId"
-  | "onAuthModeChange"
-  | "onAuthUseDifferentAccount"
-  | "onSkinChange"
-  | "onCloseModal"
->;
+export interface AuthCallbacks {
+  onLogin: () => void;
+  onRegister: () => void;
+  onTouchId: () => void;
+  onModeChange: (mode: Exclude<AuthMode, "auto">) => void;
+  onUseDifferentAccount: () => void;
+  onSkinChange: (skinId: string) => void;
+  onClose: () => void;
+}
 
 interface AuthBodyOptions {
   mode: AuthMode;
   rememberedId: string;
   copy: AuthPageCopy;
-  actions: AuthActions;
+  callbacks: AuthCallbacks;
 }
 
 interface AuthBody {
@@ -33,13 +31,13 @@ interface AuthBody {
 const BODY_CLASSES = "modal-body input-wrapper auth-entry-form";
 const PRIMARY_CLASSES = "btn btn-primary auth-primary-cta";
 
-function renderTouchIdButton({ rememberedId, actions }: AuthBodyOptions): HTMLElement | null {
+function renderTouchIdButton({ rememberedId, callbacks }: AuthBodyOptions): HTMLElement | null {
   if (!rememberedId || !canUnlockSessionWithTouchId()) return null;
-  return buildButton("btn btn-secondary auth-touchid-btn icon", "Touch ID", actions.onAuthTouchId);
+  return buildButton("btn btn-secondary auth-touchid-btn icon", "Touch ID", callbacks.onTouchId);
 }
 
-function renderOtherAccountButton(actions: AuthActions): HTMLElement {
-  return buildButton("btn btn-secondary", "Другой аккаунт", actions.onAuthUseDifferentAccount);
+function renderOtherAccountButton(callbacks: AuthCallbacks): HTMLElement {
+  return buildButton("btn btn-secondary", "Другой аккаунт", callbacks.onUseDifferentAccount);
 }
 
 function renderHelper(copy: AuthPageCopy): HTMLElement {
@@ -63,7 +61,7 @@ function renderProgressSteps(connected: boolean): HTMLElement[] {
 }
 
 function renderAutoBody(options: AuthBodyOptions): AuthBody {
-  const { rememberedId, copy, actions } = options;
+  const { rememberedId, copy, callbacks } = options;
   const title = buildElement("div", { class: "modal-label" }, ["Автовход"]);
   const progress = buildElement("div", { class: "auth-card" });
   const steps = memoizeLast(renderProgressSteps);
@@ -73,9 +71,9 @@ function renderAutoBody(options: AuthBodyOptions): AuthBody {
     buildElement("div", { class: "auth-actions" }, [
       renderTouchIdButton(options),
       buildButton(PRIMARY_CLASSES, copy.primaryLabel, () =>
-        actions.onAuthModeChange(rememberedId ? "login" : "register"),
+        callbacks.onModeChange(rememberedId ? "login" : "register"),
       ),
-      renderOtherAccountButton(actions),
+      renderOtherAccountButton(callbacks),
     ]),
   ]);
   return { root, setConnected: (connected) => setChildren(progress, [title, ...steps(connected)]) };
@@ -90,12 +88,12 @@ function renderAccountCard(options: AuthBodyOptions): HTMLElement {
     buildElement("div", { class: "modal-label" }, ["Продолжить как"]),
     buildElement("div", { class: "auth-account-id" }, [options.rememberedId]),
     buildElement("div", { class: "modal-help" }, [line]),
-    buildElement("div", { class: "auth-actions" }, [touchId, renderOtherAccountButton(options.actions)]),
+    buildElement("div", { class: "auth-actions" }, [touchId, renderOtherAccountButton(options.callbacks)]),
   ]);
 }
 
 function renderFormBody(options: AuthBodyOptions): AuthBody {
-  const { mode, rememberedId, copy, actions } = options;
+  const { mode, rememberedId, copy, callbacks } = options;
   const registering = mode === "register";
   const submit = buildElement("button", { class: PRIMARY_CLASSES, type: "submit", form: "auth-form" });
   const root = buildElement("form", { class: BODY_CLASSES, id: "auth-form", autocomplete: "off", method: "post" }, [
@@ -107,8 +105,8 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
 
   root.addEventListener("submit", (event) => {
     event.preventDefault();
-    if (registering) actions.onAuthRegister();
-    else actions.onAuthLogin();
+    if (registering) callbacks.onRegister();
+    else callbacks.onLogin();
   });
 
   function setConnected(connected: boolean): void {

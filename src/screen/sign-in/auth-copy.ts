@@ -8,10 +8,12 @@ export interface AuthPageCopy {
   heroCopy: string;
   primaryLabel: string;
   helper: string;
-  modeLabel: string;
 }
 
-const COPY: Record<AuthMode | "quick", AuthPageCopy> = {
+/** "quick" is the sign-in of an account that this device remembers. */
+type AuthVariant = AuthMode | "quick";
+
+const COPY: Record<AuthVariant, AuthPageCopy> = {
   auto: {
     eyebrow: "Сохранённая сессия",
     title: "Возвращаем вас в Толвиру",
@@ -21,7 +23,6 @@ const COPY: Record<AuthMode | "quick", AuthPageCopy> = {
       "Если сохранённая сессия действует, приложение откроется само. Если нет — рядом есть ручной вход и смена аккаунта.",
     primaryLabel: "Войти вручную",
     helper: "Можно не ждать автовход и сразу подтвердить доступ вручную.",
-    modeLabel: "Автовход",
   },
   register: {
     eyebrow: "Первый вход",
@@ -32,7 +33,6 @@ const COPY: Record<AuthMode | "quick", AuthPageCopy> = {
       "На старте нужен только пароль. ID появится после регистрации — сохраните его для входа на других устройствах.",
     primaryLabel: "Зарегистрироваться",
     helper: "После регистрации сразу откроются чаты и профиль.",
-    modeLabel: "Новый аккаунт",
   },
   quick: {
     eyebrow: "Сохранённый аккаунт",
@@ -42,7 +42,6 @@ const COPY: Record<AuthMode | "quick", AuthPageCopy> = {
     heroCopy: "Мы оставили главный путь коротким: сохранённый ID, пароль и один понятный следующий шаг.",
     primaryLabel: "Войти",
     helper: "Нужен другой профиль? Переключитесь на другой аккаунт.",
-    modeLabel: "Быстрый вход",
   },
   login: {
     eyebrow: "Вход по ID",
@@ -52,8 +51,14 @@ const COPY: Record<AuthMode | "quick", AuthPageCopy> = {
     heroCopy: "Если аккаунт уже есть, используйте ID или @логин. Если нет — переключитесь на регистрацию рядом.",
     primaryLabel: "Войти",
     helper: "ID можно вводить в формате 123-456-789 или как @логин.",
-    modeLabel: "Вход",
   },
+};
+
+const MODE_LABELS: Record<AuthVariant, string> = {
+  auto: "Автовход",
+  register: "Новый аккаунт",
+  quick: "Быстрый вход",
+  login: "Вход",
 };
 
 const CONNECTION_LABELS: Record<ConnectionState, string> = {
@@ -64,8 +69,16 @@ const CONNECTION_LABELS: Record<ConnectionState, string> = {
 
 const ROUTINE_STATUSES = ["", "Связь с сервером установлена", "Вы снова в Толвире.", "Вход выполнен"];
 
+function variantOf(mode: AuthMode, quick: boolean): AuthVariant {
+  return mode === "login" && quick ? "quick" : mode;
+}
+
 export function getAuthPageCopy(mode: AuthMode, quick: boolean): AuthPageCopy {
-  return COPY[mode === "login" && quick ? "quick" : mode];
+  return COPY[variantOf(mode, quick)];
+}
+
+export function getAuthModeLabel(mode: AuthMode, quick: boolean): string {
+  return MODE_LABELS[variantOf(mode, quick)];
 }
 
 export function getAuthConnLabel(conn: ConnectionState): string {

@@ -2,11 +2,11 @@ import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
 import { createChangeDetector, memoizeLast, setAttribute, setChildren, setText } from "../../core/dom/reconcile";
-import type { AppState, AuthMode } from "../../core/model/app-state";
+import type { AppState, AuthMode, ConnectionState } from "../../core/model/app-state";
 import { asText } from "../../core/readers";
 import { BRAND_NAME, renderMark } from "../frame/brand";
-import { type AuthActions, renderAuthBody } from "./auth-body";
-import { type AuthPageCopy, getAuthConnLabel, getAuthNotice, getAuthPageCopy } from "./auth-copy";
+import { type AuthCallbacks, renderAuthBody } from "./auth-body";
+import { type AuthPageCopy, getAuthConnLabel, getAuthModeLabel, getAuthNotice, getAuthPageCopy } from "./auth-copy";
 import { renderLabelled } from "./auth-fields";
 
 const TABS = [
@@ -41,11 +41,11 @@ function renderTopBar(onClose: () => void): HTMLElement {
   return buildElement("div", { class: "auth-top-bar" }, [renderBrand(), close]);
 }
 
-function renderPills(copy: AuthPageCopy, conn: AppState["conn"]): HTMLElement {
+function renderPills(copy: AuthPageCopy, conn: ConnectionState, modeLabel: string): HTMLElement {
   return buildElement("div", { class: "auth-pills" }, [
     renderAuthPill("auth-status-chip", copy.eyebrow),
     renderAuthPill(`auth-conn-chip auth-conn-chip-${conn}`, getAuthConnLabel(conn)),
-    renderAuthPill("auth-mode-chip", copy.modeLabel),
+    renderAuthPill("auth-mode-chip", modeLabel),
   ]);
 }
 
@@ -56,10 +56,10 @@ function renderHeading(copy: AuthPageCopy): HTMLElement {
   ]);
 }
 
-function createTabs(actions: AuthActions) {
+function createTabs(callbacks: AuthCallbacks) {
   const tabs = TABS.map(([mode, text]) => ({
     mode,
-    button: buildButton("btn auth-tab", text, () => actions.onAuthModeChange(mode)),
+    button: buildButton("btn auth-tab", text, () => callbacks.onModeChange(mode)),
   }));
   const root = buildElement(
     "div",
@@ -76,9 +76,9 @@ function createTabs(actions: AuthActions) {
   };
 }
 
-function createAppearance(actions: AuthActions) {
+function createAppearance(callbacks: AuthCallbacks) {
   const select = buildElement("select", { class: "modal-input", id: "auth-skin" });
-  select.addEventListener("change", () => actions.onSkinChange(select.value));
+  select.addEventListener("change", () => callbacks.onSkinChange(select.value));
   const root = renderLabelled("Оформление", select.id, select, "auth-appearance");
   root.append(buildElement("div", { class: "modal-help" }, ["Можно поменять и после входа."]));
   const changed = createChangeDetector();
@@ -96,8 +96,8 @@ function createAppearance(actions: AuthActions) {
  * The sign-in page. Its form is built anew only for another mode or account, so typed text, the caret
  * and a password manager's offer outlive every other change.
  */
-export function renderAuthPage(actions: AuthActions) {
-  const topBar = renderTopBar(actions.onCloseModal);
+export function renderAuthPage(callbacks: AuthCallbacks) {
+  const topBar = renderTopBar(callbacks.onClose);
   const notice = buildElement("div", { class: "auth-entry-notice notice", role: "alert" });
   // The notice above the form shows the message, so this line has nothing to add.
   const warning = buildElement("div", { class: "modal-warn" });
@@ -110,10 +110,10 @@ export function renderAuthPage(actions: AuthActions) {
   const hero = memoizeLast(renderHero);
   const pills = memoizeLast(renderPills);
   const heading = memoizeLast(renderHeading);
-  const tabs = createTabs(actions);
-  const appearance = createAppearance(actions);
+  const tabs = createTabs(callbacks);
+  const appearance = createAppearance(callbacks);
   const bodyFor = memoizeLast((mode: AuthMode, rememberedId: string, copy: AuthPageCopy) =>
-    renderAuthBody({ mode, rememberedId, copy, actions }),
+    renderAuthBody({ mode, rememberedId, copy, callbacks }),
   );
 
   function focus(): void {
@@ -143,7 +143,7 @@ export function renderAuthPage(actions: AuthActions) {
     setChildren(layout, [hero(copy), panel]);
     setChildren(panel, [
       topBar,
-      pills(copy, conn),
+      pills(copy, conn, getAuthModeLabel(mode, quick)),
       heading(copy),
       mode !== "auto" && tabs(mode),
       noticeText !== "" && notice,

@@ -1,8 +1,9 @@
 import { deviceStorage } from "../../core/platform/storage";
 import { asNumber, asRecord } from "../../core/readers";
+import { MINUTE_MS } from "../../core/units";
 
 const LOOP_KEY = "tolvira_boot_loop_v1";
-const LOOP_RESET_MS = 2 * 60_000;
+const LOOP_RESET_MS = 2 * MINUTE_MS;
 const LOOP_MAX = 3;
 
 /** The watchdog's reloads, counted across tabs, and the time of the last one. */

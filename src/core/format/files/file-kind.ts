@@ -44,7 +44,7 @@ function isPdfMime(mime: Mime): boolean {
 }
 
 /** The last path segment of a name or an address, without query and fragment, in lower case. */
-export function fileBaseName(name: string): string {
+function fileBaseName(name: string): string {
   const path = name.replace(/[?#].*/s, "");
   const start = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1;
   return path.slice(start).trim().toLowerCase();

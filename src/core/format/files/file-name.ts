@@ -1,5 +1,4 @@
-/** Stands in for a missing file name. */
-export const UNNAMED_FILE = "файл";
+import { UNNAMED_FILE } from "../../model/files";
 
 const MAX_WORDS = 4;
 const MAX_LENGTH = 25;

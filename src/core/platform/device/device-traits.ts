@@ -1,6 +1,8 @@
 import { asRecord } from "../../readers";
 import { hasCoarsePointer, matchesMedia } from "./media-query";
 
+export const PHONE_WIDTH_QUERY = "(max-width: 600px)";
+
 /** Reads a member of `navigator` that only some browsers have, and that privacy tools may trap. */
 export function readNavigatorHint(name: string): unknown {
   try {
@@ -48,11 +50,19 @@ export function isStandaloneDisplay(): boolean {
   return isHomeScreenApp() || matchesMedia("(display-mode: standalone)") || matchesMedia("(display-mode: fullscreen)");
 }
 
+export function isIosStandalone(): boolean {
+  return isIosDevice() && isStandaloneDisplay();
+}
+
 /** Whether the main pointer is a finger, whatever the width. */
 export function isCoarsePointerUi(): boolean {
   return matchesMedia("(pointer: coarse)") || matchesMedia("(hover: none)");
 }
 
+export function isPhoneWidth(): boolean {
+  return matchesMedia(PHONE_WIDTH_QUERY);
+}
+
 export function isMobileLikeUi(): boolean {
-  return matchesMedia("(max-width: 600px)") || hasCoarsePointer() || matchesMedia("(hover: none)");
+  return isPhoneWidth() || hasCoarsePointer() || matchesMedia("(hover: none)");
 }

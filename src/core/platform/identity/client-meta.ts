@@ -37,13 +37,13 @@ export function getClientMeta(): ClientMeta {
   };
 }
 
-export function getDisplayMode() {
+function getDisplayMode() {
   if (isNativePlatform()) return "native";
   if (isHomeScreenApp()) return "standalone";
   return INSTALLED_DISPLAY_MODES.find((mode) => matchesMedia(`(display-mode: ${mode})`)) ?? "browser";
 }
 
-export function getOsFamily() {
+function getOsFamily() {
   const userAgent = getUserAgent();
   return OS_SIGNS.find(([, sign]) => sign.test(userAgent))?.[0] ?? "unknown";
 }

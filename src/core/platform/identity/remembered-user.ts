@@ -13,7 +13,7 @@ export function saveRememberedUserId(id: string): void {
   if (id.trim()) deviceStorage.set(USER_ID_KEY, id.trim());
 }
 
-export function removeRememberedUserId(): void {
+function removeRememberedUserId(): void {
   deviceStorage.remove(USER_ID_KEY);
 }
 

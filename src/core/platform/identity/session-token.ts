@@ -12,7 +12,7 @@ const TOUCH_ID_PROMPT = "Войти в Толвиру";
 
 let heldToken: string | null = null;
 
-export function validateSessionToken(value: unknown): string | null {
+function validateSessionToken(value: unknown): string | null {
   const token = asText(value);
   return SESSION_TOKEN_PATTERN.test(token) ? token : null;
 }

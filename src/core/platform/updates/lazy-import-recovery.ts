@@ -8,7 +8,7 @@ const RECOVERED_KEY = "tolvira_lazy_import_recover_v1";
 /** Each browser words a failed module fetch in its own way. */
 const CHUNK_LOAD_SIGNS = /chunkloaderror|dynamically imported module|importing a module script failed/i;
 
-export function isChunkLoadError(error: unknown): boolean {
+function isChunkLoadError(error: unknown): boolean {
   return CHUNK_LOAD_SIGNS.test(errorSummaryText(error));
 }
 

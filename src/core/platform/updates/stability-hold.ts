@@ -25,7 +25,7 @@ export interface StabilityHold {
   until: number;
 }
 
-export function stabilityHoldMsForKind(kind: string): number {
+function stabilityHoldMsForKind(kind: string): number {
   return HOLD_MS_BY_KIND.get(kind.trim().toLowerCase()) ?? DEFAULT_HOLD_MS;
 }
 

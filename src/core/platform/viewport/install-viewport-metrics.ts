@@ -38,8 +38,8 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     });
     styles.apply(metrics);
     lastAppliedHeight = metrics.height;
-    if (!metrics.keyboard)
-      stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
+    if (metrics.keyboard) return;
+    stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
   }
 
   function forgetStableHeight(): void {

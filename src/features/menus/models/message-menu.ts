@@ -1,10 +1,10 @@
 import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
 import { ellipsize } from "../../../core/format/ellipsize";
 import { fileBadge } from "../../../core/format/files/file-badge";
-import { UNNAMED_FILE } from "../../../core/format/files/file-name";
 import { captionFromText } from "../../../core/format/message-preview";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuItem, MenuMessage } from "../../../core/model/dialogs/context-menu";
+import { UNNAMED_FILE } from "../../../core/model/files";
 import {
   type ChatMessage,
   type FileAttachment,

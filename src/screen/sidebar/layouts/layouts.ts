@@ -1,5 +1,4 @@
-import { isStandaloneDisplay } from "../../../core/platform/device/device-traits";
-import { matchesMedia } from "../../../core/platform/device/media-query";
+import { isPhoneWidth, isStandaloneDisplay } from "../../../core/platform/device/device-traits";
 import { createDesktopSidebar } from "./desktop";
 import type { SidebarSurface, SidebarSurfaceContext } from "./surface";
 import { createSurfaceSlot, type SurfaceSlotOptions } from "./surface-slot";
@@ -7,7 +6,7 @@ import { createSurfaceSlot, type SurfaceSlotOptions } from "./surface-slot";
 export type SidebarLayout = "mobile" | "standalone" | "desktop";
 
 export function detectSidebarLayout(): SidebarLayout {
-  if (matchesMedia("(max-width: 600px)")) return "mobile";
+  if (isPhoneWidth()) return "mobile";
   return isStandaloneDisplay() ? "standalone" : "desktop";
 }
 

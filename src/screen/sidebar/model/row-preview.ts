@@ -1,5 +1,5 @@
 import { ellipsize } from "../../../core/format/ellipsize";
-import { UNNAMED_FILE } from "../../../core/format/files/file-name";
+import { UNNAMED_FILE } from "../../../core/model/files";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time-of-day";
 import type { AppState } from "../../../core/model/app-state";

@@ -1,5 +1,5 @@
-import { UNNAMED_FILE } from "../../../../core/format/files/file-name";
 import { captionFromText } from "../../../../core/format/message-preview";
+import { UNNAMED_FILE } from "../../../../core/model/files";
 import type { ChatMessage } from "../../../../core/model/message";
 import { openUrlInNewTab } from "../../../../core/platform/network/open-url";
 import type { MenuServices, MessageActions } from "../menu-services";

@@ -1,5 +1,5 @@
 /** Groups of UI callbacks that go into the one table of actions. */
-import type { PageName } from "./app-state";
+import type { PageName } from "../core/model/app-state";
 
 export function mergeSettingsUiActions<Auth, Profile, Notify>(groups: {
   authUiActions: Auth;
