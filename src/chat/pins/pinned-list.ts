@@ -1,10 +1,10 @@
 import { ellipsize } from "../../core/format/ellipsize";
-import { UNNAMED_FILE } from "../../core/model/files";
 import { formatDisplayLabel } from "../../core/format/labels";
 import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
 import { formatTimeHm } from "../../core/format/time-of-day";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../core/model/dialogs/context-menu";
+import { UNNAMED_FILE } from "../../core/model/files";
 
 const MAX_LABEL_LENGTH = 90;
 const MENU_GAP_PX = 6;

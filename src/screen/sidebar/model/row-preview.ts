@@ -1,9 +1,9 @@
 import { ellipsize } from "../../../core/format/ellipsize";
-import { UNNAMED_FILE } from "../../../core/model/files";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time-of-day";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import { UNNAMED_FILE } from "../../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../../core/model/message";
 
 const MAX_LINE_LENGTH = 84;
