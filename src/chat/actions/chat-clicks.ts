@@ -10,9 +10,9 @@ import { CONTROLS, findMessageAt, MESSAGE_LINE } from "../gestures/message-targe
 import { type ReplyStartOptions, startReply } from "../gestures/reply-start";
 import {
   type ActionHandler,
+  CHAT_SELECTION_BAR_ACTIONS,
   CHAT_SURFACE_DEFERRED_ACTIONS,
   type DeferredChatAction,
-  CHAT_SELECTION_BAR_ACTIONS,
   type SelectionBarAction,
 } from "./action-names";
 import { claimMediaClick, type MediaClickActions } from "./media-clicks";
