@@ -72,3 +72,21 @@ test("a picker that failed to load is fetched again at the next use", async ({ a
   await page.locator(".chat-host").click({ position: { x: 5, y: 5 } });
   await expect(picker(page)).toBeHidden();
 });
+
+test("a reader who may not post on a board reacts through the dialog of all reactions", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const board = seed.board("Афиша", [boris, anna]);
+  const fans = [..."🍎🍏🍐🍊🍋🍌🍉🍇🍓🍈🍒🍑🥭"].map((fruit, index) => [seed.user(`fan${index}`), fruit] as const);
+  seed.message(boris, board, "Концерт", { reactions: fans });
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, board);
+  await page.getByRole("button", { name: "Показать все реакции" }).tap();
+  await page.locator('[data-action="modal-react-set"][data-emoji="🍎"]').tap();
+  await page.getByRole("button", { name: "Изменить реакцию" }).tap();
+  await emoji(page, "🔥").first().tap();
+  await expect(page.locator(".chat-lines .msg-react.is-active")).toHaveAttribute("data-emoji", "🔥");
+});

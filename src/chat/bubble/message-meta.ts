@@ -11,7 +11,7 @@ const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; 
   error: { glyph: "!", title: "Ошибка отправки" },
 };
 
-export function deliveryStatusGlyph(message: ChatMessage): string {
+function deliveryStatusGlyph(message: ChatMessage): string {
   if (!message.status) return "";
   if (message.status !== "queued") return DELIVERY_MARKS[message.status].glyph;
   // With an id it is the server that holds the message back; without one it has not left this device.

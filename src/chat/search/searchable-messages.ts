@@ -19,7 +19,7 @@ export interface SearchableMessage {
   flags: SearchFlag[];
 }
 
-export function hasLink(text: string): boolean {
+function hasLink(text: string): boolean {
   return LINK.test(text);
 }
 

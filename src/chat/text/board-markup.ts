@@ -15,7 +15,7 @@ export const BOARD_SECTION_TITLES: Record<ChangelogKind, string> = {
   notes: "Примечания",
 };
 
-export const BOARD_SECTION_MARKERS: Record<ChangelogKind, string> = {
+const BOARD_SECTION_MARKERS: Record<ChangelogKind, string> = {
   added: "+",
   improved: "^",
   fixed: "!",

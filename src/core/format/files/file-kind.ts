@@ -89,10 +89,6 @@ export function isVideoFile(name: string, mime: Mime): boolean {
   return detectFileKind(name, mime) === "video";
 }
 
-export function isAudioFile(name: string, mime: Mime): boolean {
-  return detectFileKind(name, mime) === "audio";
-}
-
 export function isPdfFile(name: string, mime: Mime): boolean {
   return isPdfMime(mime) || fileBaseName(name).endsWith(".pdf");
 }
