@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import type { User } from "../dev/gateway/data/records";
 import { openChat } from "./support/chat";
 import { test } from "./support/fixture";
 import { withoutServiceWorker } from "./support/service-worker";
@@ -80,7 +81,10 @@ test("a reader who may not post on a board reacts through the dialog of all reac
   openAs,
 }) => {
   const board = seed.board("Афиша", [boris, anna]);
-  const fans = [..."🍎🍏🍐🍊🍋🍌🍉🍇🍓🍈🍒🍑🥭"].map((fruit, index) => [seed.user(`fan${index}`), fruit] as const);
+  const fans = [..."🍎🍏🍐🍊🍋🍌🍉🍇🍓🍈🍒🍑🥭"].map((fruit, index): [User, string] => [
+    seed.user(`fan${index}`),
+    fruit,
+  ]);
   seed.message(boris, board, "Концерт", { reactions: fans });
   const page = await openAs(anna, { phone: true });
   await openChat(page, board);
