@@ -1,7 +1,6 @@
 import type { ChatSurfaceDeferredActions } from "../chat/actions/deferred-actions";
 import type { ChatClickGuard } from "../chat/gestures/click-guard";
 import type { PinnedMessagesUiActions } from "../chat/pins/pinned-actions";
-import type { ChatRenderer } from "../chat/render-chat";
 import type { ChatBottom } from "../chat/scroll/chat-bottom";
 import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
 import type { VirtualHistoryFeature } from "../chat/scroll/virtual-history";
@@ -53,6 +52,7 @@ import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
 import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
 import type { CallsLoader } from "./loaders/calls";
+import type { ChatRendererLoader } from "./loaders/chat-renderer";
 import type { EmojiPopoverLoader } from "./loaders/emoji-popover";
 import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
@@ -97,7 +97,7 @@ export interface Features {
   fileViewerActions: Record<keyof FileViewerActions, () => void>;
 
   // The open chat
-  chatRenderer: ChatRenderer;
+  chatRenderer: ChatRendererLoader;
   chatBottom: ChatBottom;
   chatJumpFeature: ChatJumpFeature;
   virtualHistoryFeature: VirtualHistoryFeature;

@@ -58,6 +58,7 @@ export function mountApp(root: HTMLElement): void {
   wireMenus(app);
 
   finishAppBoot(app, root);
+  app.features.chatRenderer.preload();
   app.features.fileRuntime.start();
   app.features.pwaFeatures.startDeferredBoot();
 }

@@ -1,7 +1,6 @@
 import { createAuxMounts } from "../../chat/bars/aux-mounts";
 import { createChatScrollFeature } from "../../chat/host/chat-scroll";
 import { createPinnedMessagesUiActions } from "../../chat/pins/pinned-actions";
-import { createChatRenderer } from "../../chat/render-chat";
 import { createChatBottom } from "../../chat/scroll/chat-bottom";
 import { createChatJumpFeature } from "../../chat/scroll/chat-jump";
 import { createVirtualHistoryFeature } from "../../chat/scroll/virtual-history";
@@ -10,6 +9,7 @@ import { scheduleIdle } from "../../core/async/idle";
 import { virtualLimitsFor } from "../../persistence/history/virtual-window";
 import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import type { AppContext } from "../app-context";
+import { createChatRendererLoader } from "../loaders/chat-renderer";
 
 /** Drawing the open conversation, and moving about in it. */
 export function wireChat(app: AppContext): void {
@@ -19,7 +19,7 @@ export function wireChat(app: AppContext): void {
   const limits = virtualLimitsFor(app.deviceCaps);
 
   const auxMounts = createAuxMounts(async () => (await import("../../chat/bars/aux-surface")).createChatAuxSurface());
-  provide("chatRenderer", createChatRenderer({ layout, limits, auxMounts }));
+  provide("chatRenderer", createChatRendererLoader(store, { layout, limits, auxMounts }));
   const virtualHistory = provide("virtualHistoryFeature", createVirtualHistoryFeature({ store, chatHost, limits }));
 
   const { maybeRecordLastRead } = receipts;
