@@ -1,10 +1,10 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../dev/gateway/data/records";
+import { composer, say } from "./support/chat";
 import { test } from "./support/fixture";
 import { openTab, reloadAs } from "./support/sign-in";
 import type { TestGateway } from "./support/test-gateway";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
 const storedTexts = (gateway: TestGateway) => [...gateway.db.messages.values()].map(({ text }) => text);
 const storedOutbox = (page: Page, { id }: User) =>
@@ -13,11 +13,6 @@ const storedOutbox = (page: Page, { id }: User) =>
 async function openChatWith(page: Page, { id }: User): Promise<void> {
   await page.locator(`.row[data-ctx-id="${id}"]`).click();
   await expect(composer(page)).toBeFocused();
-}
-
-async function say(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text);
-  await composer(page).press("Enter");
 }
 
 test("after a broken connection, the message that arrived is not repeated and the lost one is", async ({

@@ -1,17 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import type { Room, User } from "../dev/gateway/data/records";
-import { openChat, showTabOf } from "./support/chat";
+import { composer, openChat, say, showTabOf } from "./support/chat";
 import { test } from "./support/fixture";
 import { reloadAs } from "./support/sign-in";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const line = (page: Page, text: string) => page.locator(".chat-lines .msg", { hasText: text });
 const row = (page: Page, { id }: User | Room) => page.locator(`.sidebar .row[data-ctx-id="${id}"]`);
-
-async function say(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text);
-  await composer(page).press("Enter");
-}
 
 test("two users talk directly, in a group and on a board, and a reload loses none of it", async ({
   anna,

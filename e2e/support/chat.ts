@@ -15,6 +15,13 @@ export async function openChat(page: Page, chat: User | Room): Promise<void> {
   await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
 }
 
+export const composer = (page: Page) => page.locator(".input-wrap textarea");
+
+export async function say(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await composer(page).press("Enter");
+}
+
 /** Resolves once the browser has laid out, and reported, whatever was just changed. */
 export function afterPaint(page: Page): Promise<unknown> {
   return page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));

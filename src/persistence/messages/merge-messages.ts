@@ -3,7 +3,7 @@ import type { ByChat } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 
 /** A line sent from here and the server's copy of it are one line only once the former has its server id. */
-export function messageIdentityKey({ id, localId, ts, from, room = "", to = "", text }: ChatMessage): string {
+function messageIdentityKey({ id, localId, ts, from, room = "", to = "", text }: ChatMessage): string {
   if (typeof id === "number") return `id:${id}`;
   if (localId) return `local:${localId}`;
   return `ts:${ts}|from:${from}|room:${room}|to:${to}|text:${text}`;
@@ -40,7 +40,7 @@ export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage,
 }
 
 /** The newer copy wins, except for the three things that the server's copy may not know. */
-export function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
+function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
   const { localId = older.localId, reply = older.reply, forward = older.forward } = newer;
   return { ...newer, ...(localId && { localId }), ...(reply && { reply }), ...(forward && { forward }) };
 }

@@ -67,7 +67,7 @@ function readActionPayload(payload: UnknownRecord): ActionPayload {
   }
 }
 
-export function normalizeStoredAttachment(value: unknown): MessageAttachment | null {
+function normalizeStoredAttachment(value: unknown): MessageAttachment | null {
   const record = asRecord(value);
   if (record.kind === "action") {
     return isRecord(record.payload) ? { kind: "action", payload: readActionPayload(record.payload) } : null;
@@ -82,7 +82,7 @@ export function normalizeStoredAttachment(value: unknown): MessageAttachment | n
   };
 }
 
-export function normalizeStoredMessageRef(value: unknown): MessageRef | null {
+function normalizeStoredMessageRef(value: unknown): MessageRef | null {
   if (!isRecord(value)) return null;
   const attachment = normalizeStoredAttachment(value.attachment);
   const ref: MessageRef = {

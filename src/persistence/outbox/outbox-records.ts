@@ -15,8 +15,8 @@ import {
 import { withEntry } from "../../core/records";
 import { isConversationKey, readChatMap, uniqueBy } from "../stores/stored-keys";
 
-export const OUTBOX_MAX_CHATS = 80;
-export const OUTBOX_MAX_PER_CHAT = 60;
+const OUTBOX_MAX_CHATS = 80;
+const OUTBOX_MAX_PER_CHAT = 60;
 const MAX_ID_LENGTH = 64;
 const MAX_ATTEMPTS = 999;
 

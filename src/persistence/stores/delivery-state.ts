@@ -4,7 +4,7 @@ import type { OutboxMap } from "../../core/model/composer";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { type SourceOptions, stampFromSource, stampLocalChange } from "../../core/model/state/sync-stamps";
-import { type DeliverySync, EMPTY_DELIVERY_SYNC, type SyncStatus } from "../../core/model/sync-status";
+import { type DeliverySync, type SyncStatus } from "../../core/model/sync-status";
 import { withEntry } from "../../core/records";
 import { normalizeOutbox } from "../outbox/outbox-records";
 import { keepNewestDrafts, normalizeDrafts } from "./drafts";
@@ -59,7 +59,3 @@ export const { fromSource: applyOutboxFromSource, local: applyOutboxLocal } = cr
     return { outbox, conversations: failDroppedLines(state.conversations, wanted, outbox) };
   },
 );
-
-export function resetDeliveryState(state: AppState): AppState {
-  return { ...state, drafts: {}, fileTransfers: [], outbox: {}, deliverySync: EMPTY_DELIVERY_SYNC };
-}

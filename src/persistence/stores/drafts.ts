@@ -7,7 +7,7 @@ import { createFieldStore } from "./user-store";
 const MAX_DRAFTS = 60;
 
 /** White space alone is no draft; any other text keeps its white space. */
-export function normalizeDraftText(value: unknown): string | null {
+function normalizeDraftText(value: unknown): string | null {
   return typeof value === "string" && value.trim() ? value.slice(0, appMsgMaxLen) : null;
 }
 
