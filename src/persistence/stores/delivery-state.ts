@@ -4,7 +4,7 @@ import type { OutboxMap } from "../../core/model/composer";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { type SourceOptions, stampFromSource, stampLocalChange } from "../../core/model/state/sync-stamps";
-import { type DeliverySync, type SyncStatus } from "../../core/model/sync-status";
+import type { DeliverySync, SyncStatus } from "../../core/model/sync-status";
 import { withEntry } from "../../core/records";
 import { normalizeOutbox } from "../outbox/outbox-records";
 import { keepNewestDrafts, normalizeDrafts } from "./drafts";
