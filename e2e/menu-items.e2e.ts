@@ -70,6 +70,7 @@ test("a message is searched for, translated and saved, and leads to its sender",
   await chooseFromMenu(bubble(page, "Hello"), "msg_translate");
   const translator = await opened;
   await expect(translator).toHaveURL(/\?sl=auto&tl=ru&text=Hello&op=translate$/);
+  expect(await translator.evaluate(() => [window.opener, document.referrer])).toEqual([null, ""]);
   await translator.close();
 
   const text = bubble(page, "Hello").locator(".msg-text");
