@@ -1,8 +1,8 @@
 // Checks that come before a request. Each tells the user why it fails and answers whether to go on.
 
 import type { OutgoingFrame, Send } from "./model/frames/gateway-message";
+import { isSignedInAndConnected } from "./model/state/account/online";
 import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
-import { isSignedInAndConnected } from "./model/state/online";
 import type { Store } from "./store";
 
 export const NO_CONNECTION = "Нет соединения";

@@ -1,14 +1,14 @@
 import { type Attributes, buildElement, type Child } from "../core/dom/build-element";
 import { buildButton } from "../core/dom/button";
-import { buildChipsField } from "../core/dom/chips-field";
+import { buildChipsField } from "../core/dom/fields/chips-field";
 import { focusElement } from "../core/dom/focus";
 import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
 import { buildPage } from "../core/layout/page-frame";
 import type { PageHandle } from "../core/layout/page-handle";
 import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
-import { roomInfoMax } from "../core/model/rooms";
-import { isSignedInAndConnected } from "../core/model/state/online";
+import { isSignedInAndConnected } from "../core/model/state/account/online";
+import { roomInfoMax } from "../core/model/state/account/rooms";
 import { buildBlock, buildControl } from "./cards";
 
 interface CreatePageOptions {

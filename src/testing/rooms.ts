@@ -1,4 +1,4 @@
-import type { RoomRecord } from "../core/model/rooms";
+import type { RoomRecord } from "../core/model/state/account/rooms";
 import { SELF_ID } from "./messages";
 
 /** A group or a board that the signed-in user owns. */

@@ -1,5 +1,5 @@
 import { randomInt } from "node:crypto";
-import { formatIdDigitGroups } from "../../../src/core/format/id-digits";
+import { formatIdDigitGroups } from "../../../src/core/format/input/id-digits";
 import type { Database, User } from "./records";
 
 /** Nine digits in three groups, the way the sign-in form writes them. */

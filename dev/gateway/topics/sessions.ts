@@ -1,4 +1,4 @@
-import { isIdDigitsText } from "../../../src/core/format/id-digits";
+import { isIdDigitsText } from "../../../src/core/format/input/id-digits";
 import { asRawText, asText } from "../../../src/core/readers";
 import type { Database, Session, User } from "../data/records";
 import { hashPassword, newToken, passwordMatches, sha256 } from "../data/secrets";

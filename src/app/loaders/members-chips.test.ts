@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { buildChipsField } from "../../core/dom/chips-field";
+import { buildChipsField } from "../../core/dom/fields/chips-field";
 import { signedInStore } from "../../testing/app-store";
 import { createMembersChipsLoader } from "./members-chips";
 

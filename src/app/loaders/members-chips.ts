@@ -5,8 +5,8 @@ import {
   type MemberScope,
   readMembersInputTokens,
   writeMembersInputTokens,
-} from "../../core/dom/chips-field";
-import { splitMemberTokens } from "../../core/format/form-text";
+} from "../../core/dom/fields/chips-field";
+import { splitMemberTokens } from "../../core/format/input/form-text";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import type { CreatePage } from "../../features/rooms/submits/member-tokens";
 import type { MemberField } from "../../screen/dialogs/member-chips/member-field";

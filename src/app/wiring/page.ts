@@ -3,7 +3,7 @@ import { createSkinsFeature } from "../../core/appearance/skins-feature";
 import { applyTheme } from "../../core/appearance/theme";
 import { createToastFeature } from "../../core/appearance/toast-feature";
 import { installIosKeyboardAssistant } from "../../core/dom/focus";
-import { installSidebarResize } from "../../core/dom/sidebar-resize";
+import { installSidebarResize } from "../../core/layout/sidebar-resize";
 import type { AppContext } from "../app-context";
 import { installUserActivity } from "../user-activity";
 

@@ -1,5 +1,5 @@
-import { dayKey } from "../../core/format/day";
 import { captionFromText } from "../../core/format/message-preview";
+import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../core/model/files";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
-import { formatTimeHm } from "../../core/format/time-of-day";
+import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { signedInState } from "../../testing/app-store";
 import { BASE_TS, incoming } from "../../testing/messages";
 import { createChatAuxSurface } from "./aux-surface";

@@ -1,6 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { formatDayAndTime } from "../../core/format/day";
-import { formatTimeHm } from "../../core/format/time-of-day";
+import { formatDayAndTime } from "../../core/format/time/day";
+import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
 
 const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; title: string }> = {

@@ -1,5 +1,5 @@
 import { focusElement } from "../../core/dom/focus";
-import { insertTextAtSelection } from "../../core/format/text-insertion";
+import { insertTextAtSelection } from "../../core/format/input/text-insertion";
 import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { reactionAfterPick } from "../../core/model/message";

@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren } from "../../core/dom/reconcile";
-import { dayKey, formatDayLabel } from "../../core/format/day";
+import { dayKey, formatDayLabel } from "../../core/format/time/day";
 import { patchTransferProgress } from "../media/transfer-progress";
 import {
   renderEmptyChat,

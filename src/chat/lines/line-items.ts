@@ -1,4 +1,4 @@
-import { dayKey } from "../../core/format/day";
+import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { type AlbumRun, collectAlbumRun, lastAlbumItem } from "../album/album-run";

@@ -1,5 +1,5 @@
 import { type Attributes, buildElement } from "../../core/dom/build-element";
-import { formatDayLabel } from "../../core/format/day";
+import { formatDayLabel } from "../../core/format/time/day";
 
 const UNREAD = "Непрочитанные";
 

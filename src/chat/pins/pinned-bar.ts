@@ -1,7 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
-import { formatTimeHm } from "../../core/format/time-of-day";
+import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { KIB } from "../../core/units";

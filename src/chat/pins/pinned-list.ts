@@ -1,7 +1,7 @@
 import { ellipsize } from "../../core/format/ellipsize";
 import { formatDisplayLabel } from "../../core/format/labels";
 import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
-import { formatTimeHm } from "../../core/format/time-of-day";
+import { formatTimeHm } from "../../core/format/time/time-of-day";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../core/model/dialogs/context-menu";
 import { UNNAMED_FILE } from "../../core/model/files";

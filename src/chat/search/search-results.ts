@@ -2,7 +2,7 @@ import { buildElement } from "../../core/dom/build-element";
 import { createElementCache, setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import { getSenderLabel } from "../../core/format/labels";
 import { getMessagePreviewText, truncatePreviewText } from "../../core/format/message-preview";
-import { formatTimeHm } from "../../core/format/time-of-day";
+import { formatTimeHm } from "../../core/format/time/time-of-day";
 import type { ChatMessage } from "../../core/model/message";
 import { clamp } from "../../core/numbers";
 import type { ChatSearchSurfaceRequest } from "../bars/aux-mounts";

@@ -1,6 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { stopEvent } from "../../core/dom/stop-event";
-import { formatMinutesAndSeconds } from "../../core/format/duration";
+import { formatMinutesAndSeconds } from "../../core/format/time/duration";
 import { clamp } from "../../core/numbers";
 import { buildVoiceControls, type VoiceControls, type VoicePlayerOptions } from "./voice-controls";
 import {

@@ -1,5 +1,5 @@
 import type { ChatKind } from "../model/chat-target";
-import { digitsOf } from "./id-digits";
+import { digitsOf } from "./input/id-digits";
 
 /** What stands in for a missing picture. User ids are mostly digits, and their last ones differ most. */
 export function avatarInitials(kind: ChatKind, id: string): string {

@@ -2,7 +2,7 @@ import { memoizeLast } from "../dom/reconcile";
 import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
-import { findRoom } from "../model/rooms";
+import { findRoom } from "../model/state/account/rooms";
 
 type OptionalText = string | null | undefined;
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { ButtonActions } from "../../core/dom/action-clicks";
 import { buildElement } from "../../core/dom/build-element";
-import { formatDatetimeLocal } from "../../core/format/datetime-local";
+import { formatDatetimeLocal } from "../../core/format/time/datetime-local";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import type { BoardRecord } from "../../core/model/directory";
 import { DAY_MS } from "../../core/units";

@@ -2,7 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import { createDebouncer } from "../../core/async/debounce";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { BoardScheduledPost, SendChat } from "../../core/model/composer";
-import { getPostingRefusal } from "../../core/model/state/posting-rights";
+import { getPostingRefusal } from "../../core/model/state/account/posting-rights";
 import type { Store } from "../../core/store";
 import type { SharedSchedule } from "./shared-schedule";
 

@@ -1,6 +1,6 @@
 import type { ButtonActions } from "../../core/dom/action-clicks";
 import { focusElement } from "../../core/dom/focus";
-import { insertTextAtSelection, type TextEdit, type TextSelection } from "../../core/format/text-insertion";
+import { insertTextAtSelection, type TextEdit, type TextSelection } from "../../core/format/input/text-insertion";
 
 type Tool = (selection: TextSelection) => TextEdit;
 

@@ -1,5 +1,5 @@
 import { requireSignedIn } from "../../core/guards";
-import { getPostingRefusal } from "../../core/model/state/posting-rights";
+import { getPostingRefusal } from "../../core/model/state/account/posting-rights";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 

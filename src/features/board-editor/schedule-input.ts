@@ -1,6 +1,6 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { ButtonActions } from "../../core/dom/action-clicks";
-import { parseDatetimeLocal } from "../../core/format/datetime-local";
+import { parseDatetimeLocal } from "../../core/format/time/datetime-local";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import type { Store } from "../../core/store";

@@ -2,7 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { CallFrame } from "../../core/model/frames/call-frames";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";

@@ -4,7 +4,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";

@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
-import { autosizeInput } from "../../core/dom/autosize-input";
+import { autosizeInput } from "../../core/dom/fields/autosize-input";
 import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import type { Store } from "../../core/store";

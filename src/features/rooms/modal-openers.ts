@@ -1,7 +1,7 @@
 import { requireSignedIn } from "../../core/guards";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { ModalOf, ModalState } from "../../core/model/dialogs/modal-state";
-import { findRoom } from "../../core/model/rooms";
+import { findRoom } from "../../core/model/state/account/rooms";
 import { withCreatePage, withModal } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import type { CreatePage } from "./submits/member-tokens";

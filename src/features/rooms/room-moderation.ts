@@ -2,7 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import { NO_CONNECTION, requireOnline, requireThat } from "../../core/guards";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { findRoom, isRoomOwner } from "../../core/model/rooms";
+import { findRoom, isRoomOwner } from "../../core/model/state/account/rooms";
 import type { Store } from "../../core/store";
 import type { OpenConfirmModal } from "./modal-openers";
 import { confirmDisband, confirmLeave, confirmMemberRemoval } from "./room-confirmations";

@@ -1,8 +1,8 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { parseDirectorySearchQuery } from "../../core/format/directory-query";
+import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 
 const TYPING_PAUSE_MS = 180;

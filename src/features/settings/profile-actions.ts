@@ -1,7 +1,7 @@
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isOwnProfileKnown } from "../../core/model/own-profile";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { isOwnProfileKnown } from "../../core/model/state/account/own-profile";
 import type { Store } from "../../core/store";
 
 interface ProfileActionsOptions {

@@ -1,4 +1,4 @@
-import { pickFiles } from "../../core/dom/pick-files";
+import { pickFiles } from "../../core/dom/fields/pick-files";
 import { requireConnected } from "../../core/guards";
 import type { Store } from "../../core/store";
 import { promptSignIn } from "../../realtime/sign-in/sign-in-prompt";

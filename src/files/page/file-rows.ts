@@ -8,7 +8,7 @@ import { formatTransferGroupTime } from "../../core/format/files/transfer-time";
 import { getUserHandleLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { type FileOffer, type FileTransfer, type TransferStatus, UNKNOWN_PEER } from "../../core/model/files";
-import { findRoom } from "../../core/model/rooms";
+import { findRoom } from "../../core/model/state/account/rooms";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { blobOfObjectUrl, isPassiveType, setImageSource } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";

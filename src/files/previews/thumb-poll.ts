@@ -1,5 +1,5 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { DeviceCaps } from "../../core/platform/device/device-caps";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";

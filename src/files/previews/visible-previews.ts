@@ -1,7 +1,7 @@
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
 import { getHistorySync } from "../../persistence/history/history-sync";

@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { findSameMessage, serverMessageId } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 
 /**
  * The message on show in the open viewer, where it stands now: an older page or a deletion may have

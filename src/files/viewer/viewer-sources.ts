@@ -2,7 +2,7 @@ import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import { isImageFile, isVideoFile } from "../../core/format/files/file-kind";
 import { requireConnectedAndAuthed } from "../../core/guards";
 import type { FileMeta } from "../../core/model/files";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isIosStandalone } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { MIB } from "../../core/units";

@@ -1,6 +1,6 @@
 import { NO_LABEL } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
-import { getOwnProfile } from "../../core/model/own-profile";
+import { getOwnProfile } from "../../core/model/state/account/own-profile";
 import { joinDetails } from "../cards";
 
 export interface Insight {

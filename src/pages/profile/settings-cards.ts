@@ -2,7 +2,7 @@ import { type Attributes, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createChangeDetector, setAttribute, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AppState, Theme } from "../../core/model/app-state";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { idListSignature } from "../../core/model/state/signatures";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import { buildBlock, buildCard, type Section } from "../cards";

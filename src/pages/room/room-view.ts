@@ -1,7 +1,7 @@
 import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
-import { findRoom, isRoomOwner } from "../../core/model/rooms";
+import { findRoom, isRoomOwner } from "../../core/model/state/account/rooms";
 
 export const NO_LINK = "Ссылка не задана";
 

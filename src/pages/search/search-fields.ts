@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { formatIdInputInPlace } from "../../core/dom/id-input";
+import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
 import { setHidden } from "../../core/dom/reconcile";
 import type { SearchPageOptions } from "./search-options";
 

@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { createChangeDetector, setChildren } from "../../core/dom/reconcile";
-import { parseDirectorySearchQuery } from "../../core/format/directory-query";
+import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
 import type { AppState } from "../../core/model/app-state";
 import type { SearchHit } from "./local/history-hits";
 import type { LocalSearchResult } from "./local/local-search";

@@ -1,5 +1,5 @@
-import { formatShortDateAndTime } from "../../core/format/day";
 import { NO_LABEL } from "../../core/format/labels";
+import { formatShortDateAndTime } from "../../core/format/time/day";
 import type { SessionDevice } from "../../core/model/directory";
 import { joinDetails } from "../cards";
 

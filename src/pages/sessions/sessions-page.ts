@@ -5,7 +5,7 @@ import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
 import type { SessionDevice } from "../../core/model/directory";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { buildBlock, buildCard } from "../cards";
 import { sessionCardTitle, sessionChipText, sessionMetaLines, THIS_DEVICE } from "./session-labels";
 

@@ -1,5 +1,5 @@
 import { lazyModule } from "../../core/async/lazy-module";
-import { pickFiles } from "../../core/dom/pick-files";
+import { pickFiles } from "../../core/dom/fields/pick-files";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";

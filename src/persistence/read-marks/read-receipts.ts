@@ -3,7 +3,7 @@ import { chatAddressForKey, dmKey, roomKey } from "../../core/model/chat-target"
 import type { LastReadMark } from "../../core/model/chat-view";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { asPositiveInteger } from "../../core/readers";
 import { withEntry } from "../../core/records";
 import type { Store } from "../../core/store";

@@ -1,4 +1,4 @@
-import { fieldValue } from "../../core/dom/field-value";
+import { fieldValue } from "../../core/dom/fields/field-value";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";

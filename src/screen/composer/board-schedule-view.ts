@@ -1,7 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
 import { createChangeDetector, setAttribute, setDisabled } from "../../core/dom/reconcile";
-import { formatDatetimeLocal, parseDatetimeLocal } from "../../core/format/datetime-local";
 import { ellipsize } from "../../core/format/ellipsize";
+import { formatDatetimeLocal, parseDatetimeLocal } from "../../core/format/time/datetime-local";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { BoardScheduledPost } from "../../core/model/composer";

@@ -1,7 +1,7 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState, PageName } from "../../core/model/app-state";
 import type { ChatTarget, RoomKind } from "../../core/model/chat-target";
-import { findRoom } from "../../core/model/rooms";
+import { findRoom } from "../../core/model/state/account/rooms";
 import { getPageViewTarget } from "../../core/model/state/navigation";
 import { targetKindLabel } from "../../core/model/state/right-panel";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";

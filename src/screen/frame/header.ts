@@ -10,7 +10,7 @@ import {
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
-import { isSignedInAndConnected } from "../../core/model/state/online";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";

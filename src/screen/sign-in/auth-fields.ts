@@ -1,7 +1,7 @@
 import { type Attributes, buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
 import { focusElement } from "../../core/dom/focus";
-import { formatIdInputInPlace } from "../../core/dom/id-input";
 
 /** The keyboard assistant and the drawn caret leave these fields alone, for password managers' sake. */
 function buildInput(attributes: Attributes): HTMLInputElement {

@@ -1,5 +1,5 @@
-import { dayKey, formatDayOfMonth } from "../day";
-import { formatTimeHm } from "../time-of-day";
+import { dayKey, formatDayOfMonth } from "../time/day";
+import { formatTimeHm } from "../time/time-of-day";
 
 /** A transfer keeps no time of its own, but its local id holds the moment it began; 0 when it does not. */
 export function transferTimeFromLocalId(localId: string): number {

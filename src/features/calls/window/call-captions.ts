@@ -2,7 +2,7 @@ import { formatSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { CallModalState } from "../../../core/model/dialogs/modal-state";
-import { findRoom } from "../../../core/model/rooms";
+import { findRoom } from "../../../core/model/state/account/rooms";
 
 function callPeerId({ selfId }: AppState, { incoming, from, to }: CallModalState): string {
   const candidates = incoming ? [from, to] : [to];

@@ -1,7 +1,7 @@
 import { resolveChatSelection } from "../../../chat/selection/selectable";
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { fieldValue } from "../../../core/dom/field-value";
-import { normalizeLineBreaks } from "../../../core/format/form-text";
+import { fieldValue } from "../../../core/dom/fields/field-value";
+import { normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { formatRefPreview } from "../../../core/format/message-preview";
 import { requireSignedIn } from "../../../core/guards";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";

@@ -1,6 +1,6 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { fieldValue } from "../../../core/dom/field-value";
-import { parseDatetimeLocal } from "../../../core/format/datetime-local";
+import { fieldValue } from "../../../core/dom/fields/field-value";
+import { parseDatetimeLocal } from "../../../core/format/time/datetime-local";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { maxScheduleAheadMs, type SendChat, type SendChatOptions } from "../../../core/model/composer";

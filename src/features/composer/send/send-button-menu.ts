@@ -2,7 +2,7 @@ import {
   armClickSuppression,
   consumeClickSuppression,
   NO_CLICK_SUPPRESSION,
-} from "../../../core/dom/click-suppression";
+} from "../../../core/dom/gestures/click-suppression";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { Store } from "../../../core/store";

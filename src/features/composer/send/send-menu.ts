@@ -2,8 +2,8 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type HelperDraft, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
+import { isOfflineContact } from "../../../core/model/state/account/online";
 import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
-import { isOfflineContact } from "../../../core/model/state/online";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import type { Store } from "../../../core/store";
 

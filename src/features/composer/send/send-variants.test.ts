@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { buildElement } from "../../../core/dom/build-element";
-import { formatDatetimeLocal } from "../../../core/format/datetime-local";
+import { formatDatetimeLocal } from "../../../core/format/time/datetime-local";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { SendChat } from "../../../core/model/composer";

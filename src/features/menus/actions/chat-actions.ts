@@ -2,7 +2,7 @@ import { type ChatKind, type ChatTarget, conversationKey, normalizeChatTarget } 
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import { isChatMessageSelectable } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { avatarKindForTarget } from "../../../persistence/avatars/avatar-store";
 import {

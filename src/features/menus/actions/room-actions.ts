@@ -1,7 +1,7 @@
 import { requireThat } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
-import { findRoom, isRoomOwner } from "../../../core/model/rooms";
+import { findRoom, isRoomOwner } from "../../../core/model/state/account/rooms";
 import { confirmDisband, confirmLeave } from "../../rooms/room-confirmations";
 import type { MenuServices, TargetActions } from "./menu-services";
 

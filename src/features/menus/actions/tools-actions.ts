@@ -1,4 +1,4 @@
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
 import type { MenuServices, TargetActions } from "./menu-services";
 

@@ -3,10 +3,10 @@ import {
   armClickSuppression,
   consumeClickSuppression,
   NO_CLICK_SUPPRESSION,
-} from "../../../core/dom/click-suppression";
+} from "../../../core/dom/gestures/click-suppression";
 import { isContextClick } from "../../../core/dom/gestures/context-click";
 import { createListenerSet } from "../../../core/dom/gestures/listener-set";
-import { clearRowClickSuppression } from "../../../core/dom/row-click";
+import { clearRowClickSuppression } from "../../../core/dom/gestures/row-click";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import { findSidebarRow } from "./sidebar-row";

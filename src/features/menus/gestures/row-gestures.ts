@@ -3,7 +3,7 @@ import { isContextClick, isTouchContextMenu } from "../../../core/dom/gestures/c
 import { createDeadline } from "../../../core/dom/gestures/deadline";
 import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
-import { suppressRowClickFor } from "../../../core/dom/row-click";
+import { suppressRowClickFor } from "../../../core/dom/gestures/row-click";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { OpenContextMenu } from "../../../core/model/dialogs/context-menu";
 import { clamp } from "../../../core/numbers";

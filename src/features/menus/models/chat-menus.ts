@@ -2,7 +2,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatKind, type ChatTarget, conversationKey, type RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
 import { isChatMessageSelectable } from "../../../core/model/message";
-import { findRoom, isRoomOwner } from "../../../core/model/rooms";
+import { findRoom, isRoomOwner } from "../../../core/model/state/account/rooms";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { chatFolderItems } from "./folder-items";

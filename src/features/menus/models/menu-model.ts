@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../../core/model/dialogs/context-menu";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 
 /** Items that stand together; `false` is an item that is not offered. */
 export type ItemGroup = (ContextMenuItem | false)[];

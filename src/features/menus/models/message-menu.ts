@@ -11,7 +11,7 @@ import {
   messageSelectionKey,
   serverMessageId,
 } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { KIB } from "../../../core/units";
 import { outboxScheduleGraceMs } from "../../../persistence/outbox/drain-plan";
 import { isMessagePinned } from "../../../persistence/stores/pinned-messages";

@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { type ChatFoldersState, saveChatFoldersForUser } from "../../../persistence/stores/chat-folders";
 
 /** Saves the folders on this device and, while online, tells the server. */

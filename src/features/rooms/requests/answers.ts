@@ -2,7 +2,7 @@ import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
-import { withoutRoomInvites } from "../../../core/model/rooms";
+import { withoutRoomInvites } from "../../../core/model/state/account/rooms";
 import type { Store } from "../../../core/store";
 import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
 

@@ -1,6 +1,6 @@
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
-import { findRoom } from "../../../core/model/rooms";
+import { findRoom } from "../../../core/model/state/account/rooms";
 import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, settleRoomInvites } from "./answers";
 
 /** Asks to join a group, joins a board, and answers invitations into groups. */

@@ -1,5 +1,5 @@
-import { fieldValue } from "../../../core/dom/field-value";
-import { normalizeHandle, normalizeLineBreaks } from "../../../core/format/form-text";
+import { fieldValue } from "../../../core/dom/fields/field-value";
+import { normalizeHandle, normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";

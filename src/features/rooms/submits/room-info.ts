@@ -1,7 +1,7 @@
 import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
-import { isRoomOwner, roomInfoMax } from "../../../core/model/rooms";
+import { isRoomOwner, roomInfoMax } from "../../../core/model/state/account/rooms";
 import type { Store } from "../../../core/store";
 
 const PROGRESS = { group: "Сохраняем информацию чата…", board: "Сохраняем информацию доски…" };

@@ -1,5 +1,5 @@
-import { fieldValue } from "../../../core/dom/field-value";
-import { splitMemberTokens } from "../../../core/format/form-text";
+import { fieldValue } from "../../../core/dom/fields/field-value";
+import { splitMemberTokens } from "../../../core/format/input/form-text";
 import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";

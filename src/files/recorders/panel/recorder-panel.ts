@@ -1,7 +1,7 @@
 import { buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setHidden, setText } from "../../../core/dom/reconcile";
 import { stopEvent } from "../../../core/dom/stop-event";
-import { formatMinutesAndSeconds } from "../../../core/format/duration";
+import { formatMinutesAndSeconds } from "../../../core/format/time/duration";
 import { createSelfPreview, type OnPreviewIssue } from "./self-preview";
 
 const CANCEL_TITLE = "Отменить запись";

@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { createChangeDetector } from "../../../core/dom/reconcile";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import type { Store } from "../../../core/store";

@@ -1,6 +1,6 @@
 import { isVideoFile } from "../../../core/format/files/file-kind";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import type { Store } from "../../../core/store";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";

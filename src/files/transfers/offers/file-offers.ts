@@ -11,7 +11,7 @@ import {
 } from "../../../core/model/files";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger, asRawText, asText } from "../../../core/readers";

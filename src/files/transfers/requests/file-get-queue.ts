@@ -1,7 +1,7 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { retryPolicyFor } from "../retry-policy";

@@ -1,5 +1,5 @@
 import type { AppState } from "../../../core/model/app-state";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 import { type RetryPolicy, retryDelayMs } from "../retry-policy";
 import type { FileRequest } from "./prefetch-gate";

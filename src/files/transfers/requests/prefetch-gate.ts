@@ -1,5 +1,5 @@
 import type { AppState } from "../../../core/model/app-state";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 

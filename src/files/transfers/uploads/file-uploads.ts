@@ -1,8 +1,8 @@
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { registerFileUrlToken } from "../http/file-urls";

@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
-import { getPostingRefusal } from "../../../core/model/state/posting-rights";
+import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
 
 const MEMBERSHIP = {
   dm: { list: "friends", refusal: "Нет доступа к контакту" },

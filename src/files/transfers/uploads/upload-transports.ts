@@ -2,7 +2,7 @@ import { sleep } from "../../../core/async/sleep";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import type { FileTransfer } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 import { advanceProgress } from "../progress-meter";
 import { isRetryableUploadError } from "../retry-policy";

@@ -1,9 +1,9 @@
 import { renderAvatar } from "../../../chat/avatar";
 import { buildElement } from "../../../core/dom/build-element";
-import { formatDayLabel } from "../../../core/format/day";
 import { formatFileSize } from "../../../core/format/files/file-size";
 import { formatHandle, getSenderLabel } from "../../../core/format/labels";
-import { formatTimeHm } from "../../../core/format/time-of-day";
+import { formatDayLabel } from "../../../core/format/time/day";
+import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import type { AppState } from "../../../core/model/app-state";
 import type { FileMeta } from "../../../core/model/files";
 import type { ChatMessage } from "../../../core/model/message";

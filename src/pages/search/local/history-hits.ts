@@ -1,6 +1,6 @@
 import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
 import { historyHitFlags, type SearchFlag } from "../../../chat/search/searchable-messages";
-import { digitsOf } from "../../../core/format/id-digits";
+import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
 import { captionFromText, truncatePreviewText } from "../../../core/format/message-preview";
 import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";

@@ -1,5 +1,5 @@
 import { compareNames } from "../../../core/format/collation";
-import { digitsOf } from "../../../core/format/id-digits";
+import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
 import type { SearchLabel } from "./search-labels";
 import {

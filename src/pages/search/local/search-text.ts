@@ -1,4 +1,4 @@
-import { convertKeyboardLayout } from "../../../core/format/keyboard-layout";
+import { convertKeyboardLayout } from "../../../core/format/input/keyboard-layout";
 
 const FIELD_SCORES = { equal: 140, prefix: 90, substring: 40 };
 

@@ -1,7 +1,7 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
-import { findRoom } from "../../../core/model/rooms";
+import { findRoom } from "../../../core/model/state/account/rooms";
 import type { SearchPageOptions } from "../search-options";
 
 /** What stands between the user and a chat that the server found. */

@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { createSpacing } from "../../../core/async/spacing";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { EngineCore } from "./engine-core";
 
 const DRAIN_DELAY_MS = 120;

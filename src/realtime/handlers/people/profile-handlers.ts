@@ -1,7 +1,7 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { getOwnProfile } from "../../../core/model/own-profile";
+import { getOwnProfile } from "../../../core/model/state/account/own-profile";
 import { asText, asTextOrNull } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";

@@ -1,4 +1,4 @@
-import { parseDirectorySearchQuery } from "../../../core/format/directory-query";
+import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import { asText } from "../../../core/readers";
 import type { FrameHandlers } from "../frame-handlers";
 import { normalizeSearchResults } from "./search-results";

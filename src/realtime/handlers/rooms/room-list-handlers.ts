@@ -2,7 +2,7 @@ import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { findRoom, withoutRoomInvites } from "../../../core/model/rooms";
+import { findRoom, withoutRoomInvites } from "../../../core/model/state/account/rooms";
 import { asFlag, asList, asRecord, asText, asTextList, type UnknownRecord } from "../../../core/readers";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";

@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
-import { findRoom, getRooms, type RoomRecord, withRooms } from "../../../core/model/rooms";
+import { findRoom, getRooms, type RoomRecord, withRooms } from "../../../core/model/state/account/rooms";
 import { asText, asTextList, asTextOrNull, type UnknownRecord } from "../../../core/readers";
 
 /** The record without its member lists. What the server leaves out is taken from the known record. */

@@ -1,6 +1,6 @@
 import { buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
-import { parseDirectorySearchQuery } from "../../../core/format/directory-query";
+import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey, dmKey } from "../../../core/model/chat-target";
 import { dialogPart } from "../dialog-frame";

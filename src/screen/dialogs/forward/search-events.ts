@@ -1,4 +1,4 @@
-import type { DirectorySearchQuery } from "../../../core/format/directory-query";
+import type { DirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { UserSearchResult } from "../../../core/model/directory";
 
 export const FORWARD_SEARCH_ID = "forward-search";

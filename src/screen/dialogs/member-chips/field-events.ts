@@ -1,4 +1,4 @@
-import type { ChipsField } from "../../../core/dom/chips-field";
+import type { ChipsField } from "../../../core/dom/fields/chips-field";
 import { focusElement } from "../../../core/dom/focus";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { MemberField } from "./member-field";

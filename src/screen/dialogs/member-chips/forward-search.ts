@@ -1,8 +1,8 @@
 import { createDebouncer } from "../../../core/async/debounce";
-import { fieldValue } from "../../../core/dom/field-value";
-import { parseDirectorySearchQuery } from "../../../core/format/directory-query";
+import { fieldValue } from "../../../core/dom/fields/field-value";
+import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { UserSearchResult } from "../../../core/model/directory";
-import { isSignedInAndConnected } from "../../../core/model/state/online";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 import { dispatchForwardSearch, FORWARD_SEARCH_ID } from "../forward/search-events";
 

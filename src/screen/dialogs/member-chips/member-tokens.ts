@@ -1,5 +1,5 @@
-import { normalizeHandle } from "../../../core/format/form-text";
-import { digitsOf, formatIdDigitGroups, isIdDigitsText } from "../../../core/format/id-digits";
+import { normalizeHandle } from "../../../core/format/input/form-text";
+import { digitsOf, formatIdDigitGroups, isIdDigitsText } from "../../../core/format/input/id-digits";
 import type { MemberTokensResolution } from "../../../core/model/directory";
 
 const MIN_ID_DIGITS = 5;

@@ -1,4 +1,4 @@
-import type { MemberScope } from "../../../core/dom/chips-field";
+import type { MemberScope } from "../../../core/dom/fields/chips-field";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";

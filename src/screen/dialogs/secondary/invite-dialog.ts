@@ -7,7 +7,7 @@ import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
-import { getRooms, isRoomOwner, type RoomRecord } from "../../../core/model/rooms";
+import { getRooms, isRoomOwner, type RoomRecord } from "../../../core/model/state/account/rooms";
 import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 

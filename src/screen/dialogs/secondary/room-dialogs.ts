@@ -1,6 +1,6 @@
 import { buildElement, type Child } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
-import { buildChipsField } from "../../../core/dom/chips-field";
+import { buildChipsField } from "../../../core/dom/fields/chips-field";
 import { focusElement } from "../../../core/dom/focus";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";

@@ -1,7 +1,7 @@
 import { paintAvatar } from "../../../chat/avatar";
 import { buildElement, classNames } from "../../../core/dom/build-element";
+import { clearRowClickSuppression, isRowClickSuppressed } from "../../../core/dom/gestures/row-click";
 import { createChangeDetector, setAttribute, setChildren, setText } from "../../../core/dom/reconcile";
-import { clearRowClickSuppression, isRowClickSuppressed } from "../../../core/dom/row-click";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { ChatTarget } from "../../../core/model/chat-target";

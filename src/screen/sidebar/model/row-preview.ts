@@ -1,6 +1,6 @@
 import { ellipsize } from "../../../core/format/ellipsize";
 import { collapseWhitespace } from "../../../core/format/message-preview";
-import { formatTimeHm } from "../../../core/format/time-of-day";
+import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { UNNAMED_FILE } from "../../../core/model/files";

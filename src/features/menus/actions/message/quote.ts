@@ -1,4 +1,4 @@
-import { normalizeLineBreaks } from "../../../../core/format/form-text";
+import { normalizeLineBreaks } from "../../../../core/format/input/form-text";
 import { captionFromText } from "../../../../core/format/message-preview";
 import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
 import { FINISH_EDITING_FIRST } from "../../../composer/send/send-menu";

@@ -1,6 +1,6 @@
-import type { AppState } from "./app-state";
-import type { RoomKind } from "./chat-target";
-import type { GroupRecord } from "./directory";
+import type { AppState } from "../../app-state";
+import type { RoomKind } from "../../chat-target";
+import type { GroupRecord } from "../../directory";
 
 /** Either kind of room: a board is a group that never has `post_banned`. */
 export type RoomRecord = GroupRecord;

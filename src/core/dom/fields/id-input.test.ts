@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildElement } from "./build-element";
+import { buildElement } from "../build-element";
 import { formatIdInputInPlace } from "./id-input";
 
 test.each([

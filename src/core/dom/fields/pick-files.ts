@@ -1,4 +1,4 @@
-import { type Attributes, buildElement } from "./build-element";
+import { type Attributes, buildElement } from "../build-element";
 
 /** Opens the system's file chooser. `onChosen` is not called when the chooser is dismissed. */
 export function pickFiles(attributes: Attributes, onChosen: (files: File[]) => void): void {

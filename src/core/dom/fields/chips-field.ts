@@ -1,5 +1,5 @@
-import { splitMemberTokens } from "../format/form-text";
-import { buildElement } from "./build-element";
+import { splitMemberTokens } from "../../format/input/form-text";
+import { buildElement } from "../build-element";
 
 /** The forms in which members are entered as chips: one dialog and the two creation pages. */
 export type MemberScope = "members_add" | "group_create" | "board_create";

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from "../units";
+import { MINUTE_MS } from "../../units";
 
 const DATETIME_LOCAL = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/;
 

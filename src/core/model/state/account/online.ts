@@ -1,5 +1,5 @@
-import type { AppState } from "../app-state";
-import type { ChatTarget } from "../chat-target";
+import type { AppState } from "../../app-state";
+import type { ChatTarget } from "../../chat-target";
 
 /** Whether the server would act on a frame sent now. */
 export function isSignedInAndConnected(state: AppState): boolean {

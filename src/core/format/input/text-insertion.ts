@@ -1,4 +1,4 @@
-import { clamp } from "../numbers";
+import { clamp } from "../../numbers";
 
 export interface TextSelection {
   value: string;

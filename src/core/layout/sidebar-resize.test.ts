@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildElement } from "./build-element";
+import { buildElement } from "../dom/build-element";
 import { installSidebarResize } from "./sidebar-resize";
 
 const KEY = "sidebar-left-width";

@@ -1,5 +1,5 @@
-import type { AppState } from "./app-state";
-import type { UserProfile } from "./directory";
+import type { AppState } from "../../app-state";
+import type { UserProfile } from "../../directory";
 
 export function getOwnProfile({ selfId, profiles }: AppState): UserProfile | undefined {
   return selfId ? profiles[selfId] : undefined;

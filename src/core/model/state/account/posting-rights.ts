@@ -1,6 +1,6 @@
-import type { AppState } from "../app-state";
-import type { ChatTarget } from "../chat-target";
-import { findRoom } from "../rooms";
+import type { AppState } from "../../app-state";
+import type { ChatTarget } from "../../chat-target";
+import { findRoom } from "./rooms";
 
 /** Why the user may not write in this room, or null. While its owner is unknown, the server decides. */
 export function getPostingRefusal(state: AppState, { kind, id }: ChatTarget): string | null {

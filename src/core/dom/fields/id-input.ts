@@ -1,4 +1,4 @@
-import { caretAfterDigits, digitsOf, formatIdDigitGroups } from "../format/id-digits";
+import { caretAfterDigits, digitsOf, formatIdDigitGroups } from "../../format/input/id-digits";
 
 /** Groups the digits of an id while it is typed, keeping the caret behind the same digit. */
 export function formatIdInputInPlace(field: HTMLInputElement): void {
