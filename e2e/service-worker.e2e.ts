@@ -1,8 +1,8 @@
-import { cpSync, readFileSync, rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
-import { stampBuild } from "../scripts/build_pwa/stamp-build";
-import { SITE_DIR, test } from "./support/fixture";
+import { test } from "./support/fixture";
+import { buildRelease } from "./support/release";
 import { submitShare, tellWorker, waitForWorker } from "./support/service-worker";
 
 const cacheNames = (page: Page) => page.evaluate(async () => (await caches.keys()).sort());
@@ -39,9 +39,7 @@ test("a new build takes over although one of its files is missing", async ({ pag
   await page.evaluate((names) => Promise.all(names.map((name) => caches.open(name))), kept);
 
   const release = info.outputPath("release");
-  cpSync(SITE_DIR, release, { recursive: true });
-  const workerCode = readFileSync(join(release, "sw.js"), "utf8").replace(/^[\s\S]*?\n\];\n/, "");
-  const buildId = stampBuild(release, "9.9.9", workerCode);
+  const buildId = await buildRelease(release);
   rmSync(join(release, "icons/icon-512.png"));
   gateway.serveSite(release);
   await page.evaluate(() => dispatchEvent(new Event("online")));

@@ -1,9 +1,10 @@
-import { cpSync, readFileSync } from "node:fs";
+import { appendFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
-import { stampBuild } from "../scripts/build_pwa/stamp-build";
 import { openChat } from "./support/chat";
-import { SITE_DIR, test } from "./support/fixture";
+import { test } from "./support/fixture";
+import { MEETING_URL } from "./support/meeting";
+import { buildRelease } from "./support/release";
 import { waitForWorker } from "./support/service-worker";
 import { signIn } from "./support/sign-in";
 
@@ -41,14 +42,6 @@ async function waitForLoads(page: Page, loads: { count: number }, count: number)
   await expect.poll(() => step().then(() => loads.count), { intervals: [50] }).toBe(count);
 }
 
-/** The next build of the same version: a copy of the site under an id of its own. */
-function makeRelease(directory: string): string {
-  cpSync(SITE_DIR, directory, { recursive: true });
-  const script = readFileSync(join(directory, "sw.js"), "utf8");
-  const [, version = ""] = /BUILD_ID = "(.+)-/.exec(script) ?? [];
-  return stampBuild(directory, version, script.replace(/^[\s\S]*?\n\];\n/, ""));
-}
-
 test("a first visit never reloads", async ({ anna, gateway, openAs }) => {
   const loads = watchLoads();
   const page = await openAs(anna, { prepare: loads.prepare });
@@ -80,7 +73,7 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   await gateway.waitFor("send");
   await composer(page).fill("черновик");
 
-  const buildId = makeRelease(info.outputPath("release"));
+  const buildId = await buildRelease(info.outputPath("release"));
   gateway.serveSite(info.outputPath("release"));
   await page.evaluate(() => dispatchEvent(new Event("online")));
   await expect.poll(() => updateLog(page)).toContain(`build ${buildId}`);
@@ -102,9 +95,43 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   expect(await stored(page, "tolvira_pwa_auto_apply_guard_v1")).toBe("");
 });
 
-function refuseWorker(): void {
-  navigator.serviceWorker.register = () => Promise.reject(new DOMException("Denied", "SecurityError"));
-}
+/** The worker ends its installation without taking over, as one does that the browser holds back. */
+const WAIT_UNTIL_TOLD = `
+  const takeOver = self.skipWaiting.bind(self);
+  self.skipWaiting = async () => self.registration.installing || takeOver();`;
+
+test("a waiting worker is let in only after the call has ended", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}, info) => {
+  const [running, release] = [info.outputPath("running"), info.outputPath("release")];
+  const [buildId] = await Promise.all([buildRelease(release), buildRelease(running, { MEET_URL: MEETING_URL })]);
+  gateway.serveSite(running);
+  appendFileSync(join(release, "sw.js"), WAIT_UNTIL_TOLD);
+  seed.messages(boris, anna, 1);
+  const loads = watchLoads();
+  const page = await openAs(anna, { prepare: loads.prepare });
+  await waitForWorker(page);
+  await page.context().route(`${MEETING_URL}/**`, (route) => route.abort());
+  await waitForLog(page, " ok");
+  await (await gateway.connectAs(boris)).send({ type: "call_create", peer: anna.id, mode: "audio", local_id: "c1" });
+  const decline = page.locator(".modal-call").getByRole("button", { name: "Отклонить" });
+  await expect(decline).toBeVisible();
+
+  gateway.serveSite(release);
+  await page.evaluate(() => dispatchEvent(new Event("online")));
+  await expect.poll(() => updateLog(page)).toContain("sw_update");
+  await letTimePass(page, 10);
+  expect(await updateLog(page)).not.toContain("auto_try");
+
+  await decline.click();
+  await waitForLoads(page, loads, 2);
+  expect(await updateLog(page)).toContain(`auto_activate ${buildId}#ok`);
+  await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
+});
 
 for (const hasWorker of [true, false]) {
   test(`an announced build is waited for until it is served, ${hasWorker ? "with" : "without"} a worker`, async ({
@@ -115,11 +142,11 @@ for (const hasWorker of [true, false]) {
     const loads = watchLoads();
     let probed = false;
     const page = await openAs(anna, {
+      serviceWorkers: hasWorker ? "allow" : "block",
       async prepare(page) {
         page.on("response", (response) => {
           probed ||= response.url().includes("sw.js?ts=");
         });
-        if (!hasWorker) await page.addInitScript(refuseWorker);
         await loads.prepare(page);
       },
     });
@@ -133,7 +160,7 @@ for (const hasWorker of [true, false]) {
     await letTimePass(page, 90);
     expect(loads.count).toBe(1);
 
-    const buildId = makeRelease(info.outputPath("release"));
+    const buildId = await buildRelease(info.outputPath("release"));
     gateway.serveSite(info.outputPath("release"));
     await page.evaluate(() => dispatchEvent(new Event("online")));
     await waitForLoads(page, loads, 2);

@@ -2,6 +2,7 @@ import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import { isCallMessageType } from "../../core/model/frames/call-frames";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { nowMs } from "../../core/platform/clock";
+import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
 import { type CallsOptions, createCallContext } from "./call-context";
 import { CALL_DECLINED, CALL_ENDED, callEndLabel } from "./call-texts";
@@ -14,6 +15,7 @@ export function createCallsFeature(options: CallsOptions) {
   const { store, showToast, tabNotifier, signal } = context;
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
   const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context);
+  protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {
     const callId = asText(frame.call_id);

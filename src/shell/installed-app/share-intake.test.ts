@@ -30,7 +30,8 @@ function setUp(state: Partial<AppState> = {}) {
       return size > 0;
     },
   });
-  onTestFinished(feature.installEventListeners());
+  feature.installEventListeners();
+  onTestFinished(feature.dispose);
   const change = async (patch: Partial<AppState>) => store.set(patch);
   return { store, input, sent, feature, change };
 }

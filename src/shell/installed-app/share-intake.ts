@@ -1,5 +1,6 @@
 /** Puts what other apps shared with this one into the open chat, as soon as there is one that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { createListenerSet } from "../../core/dom/gestures/listener-set";
 import { NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
@@ -23,7 +24,7 @@ export interface PwaShareOptions {
   scheduleSaveDrafts: () => void;
   showToast: ShowToast;
   /** Answers whether the file was accepted; a refusal leaves its reason in the status line. */
-  sendFile: (file: File, target: ChatTarget, caption: string) => boolean | undefined;
+  sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
 }
 
 function shareTextFromPayload({ title, text, url }: SharePayload): string {
@@ -111,14 +112,9 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     if (queue.length > 0) queueMicrotask(drainQueue);
   }
 
-  /** Returns the function that stops listening. */
-  function installEventListeners(): () => void {
-    const stopReceiving = onPwaEvent("tolvira:pwa-share", receive);
-    const stopRetrying = store.subscribe(retryWhenReadinessChanges);
-    return function dispose() {
-      stopReceiving();
-      stopRetrying();
-    };
+  function listen(signal: AbortSignal): void {
+    signal.addEventListener("abort", onPwaEvent("tolvira:pwa-share", receive));
+    signal.addEventListener("abort", store.subscribe(retryWhenReadinessChanges));
   }
 
   /** For the search page, which covers the chat: the selected chat counts although it is not in view. */
@@ -134,5 +130,5 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     queue = [];
   }
 
-  return { installEventListeners, tryAppendShareTextToSelected, onLogout };
+  return { ...createListenerSet(listen), tryAppendShareTextToSelected, onLogout };
 }

@@ -38,13 +38,16 @@ test("the script is checked for updates regularly, and a waiting worker is annou
   expect(hasPwaUpdate()).toBe(true);
 });
 
-test("a refused registration is reported", async () => {
+test.each([
+  ["refused", () => Promise.reject(new TypeError("no script")), "TypeError: no script"],
+  ["answered with nothing", async () => undefined, "Error: registration_blocked"],
+])("a registration that is %s is reported", async (_, register, error) => {
   const { container } = fakeServiceWorker({});
   container.getRegistration.mockResolvedValue(undefined);
-  container.register.mockRejectedValue(new TypeError("no script"));
+  Object.assign(container, { register });
   const errors = collect("tolvira:pwa-sw-error");
   await startBridge();
-  expect(errors).toEqual([{ error: "TypeError: no script" }]);
+  expect(errors).toEqual([{ error }]);
 });
 
 test("activation fails after eight seconds, and succeeds when the waiting worker takes over", async () => {

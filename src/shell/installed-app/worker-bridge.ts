@@ -4,6 +4,7 @@ import { errorSummaryText } from "../../core/format/error-text";
 import { nearestWorker, postToWorker } from "../../core/platform/service-worker/controller";
 import type { MessageToPage } from "../../core/platform/service-worker/protocol";
 import {
+  ACTIVATION_TIMEOUT_MS,
   ensureWorkerRegistration,
   findRegistration,
   waitServiceWorkerReady,
@@ -19,7 +20,6 @@ import { asRecord, asText, type UnknownRecord } from "../../core/readers";
 const LATE_LOAD_MS = 3000;
 const FIRST_CHECK_MS = 3000;
 const CHECK_INTERVAL_MS = 300_000;
-const ACTIVATION_TIMEOUT_MS = 8000;
 
 let knownRegistration: ServiceWorkerRegistration | null = null;
 let lastBuildId = "";

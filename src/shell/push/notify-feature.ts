@@ -1,4 +1,5 @@
 /** Opens the chat of a clicked notification, and tells the worker whether notifications make a sound. */
+import { createListenerSet } from "../../core/dom/gestures/listener-set";
 import type { PageName } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { postToWorker } from "../../core/platform/service-worker/controller";
@@ -50,11 +51,12 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
     else void ready.then(({ active }) => postPrefs(active));
   }
 
-  function installEventListeners(): void {
-    onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
+  function listen(signal: AbortSignal): void {
+    const stop = onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
+    signal.addEventListener("abort", stop);
     syncNotifyPrefsToServiceWorker();
     queueMicrotask(() => openDeepLink(startLink));
   }
 
-  return { installEventListeners, syncNotifyPrefsToServiceWorker };
+  return { ...createListenerSet(listen), syncNotifyPrefsToServiceWorker };
 }

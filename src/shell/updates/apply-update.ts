@@ -7,6 +7,7 @@ import { forceUpdateReload } from "./recovery";
 import { isControlledByWorker } from "./served-build";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
+import { type ActivityProbes, wouldInterruptUser } from "./user-idleness";
 
 export interface ApplyRequest {
   mode: "manual" | "auto";
@@ -14,6 +15,13 @@ export interface ApplyRequest {
 }
 
 export type ApplyUpdate = (request: ApplyRequest) => Promise<void>;
+
+interface ApplyContext {
+  store: Store;
+  /** The last build that this page found to be newer. */
+  pendingBuildId: string;
+  probes: ActivityProbes;
+}
 
 interface Target {
   id: string;
@@ -54,15 +62,24 @@ function answerWithoutUpdate(store: Store, { id, source }: Target): void {
 }
 
 /** Ends in a reload, in the news that there is no update, or with the update still available. */
-export async function applyPwaUpdate(store: Store, request: ApplyRequest, pendingBuildId: string): Promise<void> {
+export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContext): Promise<void> {
+  const { store, pendingBuildId, probes } = context;
   const manual = request.mode === "manual";
   const target = chooseTarget(store.get(), request, pendingBuildId);
   const log = (step: string, suffix = "") =>
     appendPwaUpdateLog(`${request.mode}_${step}`, (target.id || "unknown") + suffix);
 
+  function keepWaiting(): void {
+    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
+    log("wait");
+  }
+
   store.set({ status: manual ? UPDATE_TEXTS.applyingManually : UPDATE_TEXTS.applyingAutomatically });
   const activated = await activatePwaUpdate();
   log("activate", activated ? "#ok" : "#no");
+  // The worker may have taken seconds, and a call or a recording may have begun in them.
+  // Background work does not count here: the status above has just scheduled some.
+  if (!manual && wouldInterruptUser(store.get(), probes)) return keepWaiting();
 
   const waiting = hasPwaUpdate();
   if (activated) {
@@ -75,7 +92,6 @@ export async function applyPwaUpdate(store: Store, request: ApplyRequest, pendin
   } else if (!waiting && manual) {
     answerWithoutUpdate(store, target);
   } else {
-    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
-    log("wait");
+    keepWaiting();
   }
 }

@@ -57,16 +57,16 @@ function desktopUpdateReasonText(reason: string): string {
 }
 
 export function desktopUpdateStatusText({ state, reason, updateInfo, progress, error }: DesktopUpdateStatus): string {
-  const version = updateInfo?.version ? ` v${updateInfo.version}` : "";
+  const version = updateInfo?.version;
   const percent = clamp(Math.round(progress?.percent ?? 0), 0, 100);
   const texts: Record<DesktopUpdateState, string> = {
     idle: "Desktop обновления готовы",
     disabled: `Desktop обновления: ${desktopUpdateReasonText(reason)}`,
     checking: "Проверяем desktop обновления…",
-    available: `Доступно desktop обновление${version}`,
+    available: version ? `Доступно desktop обновление v${version}` : "Доступно desktop обновление",
     not_available: "Desktop обновлений нет",
-    downloading: `Скачиваем desktop обновление${percent > 0 ? ` ${percent}%` : "…"}`,
-    ready: `Desktop обновление${version} готово`,
+    downloading: percent > 0 ? `Скачиваем desktop обновление ${percent}%` : "Скачиваем desktop обновление…",
+    ready: version ? `Desktop обновление v${version} готово` : "Desktop обновление готово",
     installing: "Перезапускаем для desktop обновления…",
     failed: `Desktop обновление не выполнено: ${error || "ошибка"}`,
   };

@@ -7,7 +7,6 @@ import { fakeLocation } from "../../testing/fake-device";
 import { stubFetch } from "../../testing/fake-fetch";
 import { fakeServiceWorker, fakeWorker } from "../../testing/fake-service-worker";
 import { fileTransfer } from "../../testing/file-transfers";
-import { createPwaUpdateFeature } from "./pwa-update";
 import { UPDATE_TEXTS } from "./update-texts";
 
 const RUNNING = "1.0-aaaaaaaaaaaa";
@@ -17,10 +16,15 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const log = () => localStorage.getItem("tolvira_pwa_update_log_v1") ?? "";
 let closePage = () => {};
 afterEach(() => closePage());
+// Compiled ahead, so that no test pays for it.
+await import("./pwa-update");
 
 /** A page that runs `RUNNING`. An empty worker id plays a worker that never answers. */
-function openPage(builds: { worker: string; script: string }, state: Partial<AppState> = {}) {
+async function openPage(builds: { worker: string; script: string }, state: Partial<AppState> = {}) {
   closePage();
+  // The bridge remembers its registration for the life of a page.
+  vi.resetModules();
+  const { createPwaUpdateFeature } = await import("./pwa-update");
   if (!vi.isFakeTimers()) vi.useFakeTimers();
   const location = fakeLocation("https://app.test/");
   const { controller, registration, tellPage } = fakeServiceWorker({});
@@ -37,7 +41,7 @@ function openPage(builds: { worker: string; script: string }, state: Partial<App
   });
   feature.installEventListeners();
   closePage = feature.dispose;
-  return { store, send, feature, location, registration };
+  return { store, send, feature, location, registration, tellPage };
 }
 
 describe("the automatic update", () => {
@@ -47,7 +51,7 @@ describe("the automatic update", () => {
     ["loading history", { historyLoading: { "dm:1": true } }],
     ["a dialog", { modal: { kind: "update" } }],
   ])("waits for %s to end", async (_, busy) => {
-    const { store, location } = openPage({ worker: NEXT, script: NEXT }, busy);
+    const { store, location } = await openPage({ worker: NEXT, script: NEXT }, busy);
     await pass(30_000);
     expect(location.reload).not.toHaveBeenCalled();
 
@@ -58,8 +62,27 @@ describe("the automatic update", () => {
     expect(sessionStorage.getItem("tolvira_force_recover")).toBeNull();
   });
 
+  test("waits for a recording that began while the new worker was taking over", async () => {
+    const { location, registration, tellPage } = await openPage({ worker: NEXT, script: NEXT });
+    const { beginCaptureSession, releaseAllCaptures } = await import("../../files/recorders/capture/capture-arbiter");
+    const waiting = fakeWorker();
+    waiting.postMessage.mockImplementation(() => tellPage({ type: "BUILD_ID", buildId: NEXT }));
+    Object.assign(registration, { waiting });
+    await pass(5000);
+    expect(waiting.postMessage).toHaveBeenLastCalledWith({ type: "SKIP_WAITING" }, []);
+
+    beginCaptureSession("voice");
+    Object.assign(registration, { waiting: null });
+    Object.assign(waiting, { state: "activated" }).dispatchEvent(new Event("statechange"));
+    await pass(60_000);
+    expect(location.reload).not.toHaveBeenCalled();
+    releaseAllCaptures();
+    await pass(800);
+    expect(location.reload).toHaveBeenCalledOnce();
+  });
+
   test("waits out a stability hold", async () => {
-    const { location } = openPage({ worker: NEXT, script: NEXT });
+    const { location } = await openPage({ worker: NEXT, script: NEXT });
     setStabilityHold("media_preview_failed");
     await pass(21_000);
     expect(log()).toContain("auto_hold media_preview_failed:18800");
@@ -70,7 +93,7 @@ describe("the automatic update", () => {
 
   test("rests for ten minutes after three restarts that did not reach the build", async () => {
     const restart = async (waitMs: number) => {
-      const { location } = openPage({ worker: NEXT, script: NEXT });
+      const { location } = await openPage({ worker: NEXT, script: NEXT });
       dispatchPwaEvent("tolvira:pwa-build", { buildId: RUNNING });
       await pass(waitMs);
       return location.reload.mock.calls.length;
@@ -83,7 +106,7 @@ describe("the automatic update", () => {
   });
 
   test("is not set off by the bare version of the running build", async () => {
-    const { store, send } = openPage({ worker: RUNNING, script: RUNNING });
+    const { store, send } = await openPage({ worker: RUNNING, script: RUNNING });
     await pass(0);
     dispatchPwaEvent("tolvira:pwa-build", { buildId: "1.0" });
     expect(store.get().clientVersion).toBe(RUNNING);
@@ -92,7 +115,7 @@ describe("the automatic update", () => {
 
   test("gives an installing worker time, and keeps the installation", async () => {
     const builds = { worker: RUNNING, script: NEXT };
-    const { location, registration } = openPage(builds);
+    const { location, registration } = await openPage(builds);
     const installing = fakeWorker();
     Object.assign(registration, { installing });
     await pass(7000);
@@ -104,7 +127,7 @@ describe("the automatic update", () => {
   });
 
   test.each([RUNNING, ""])("resets a worker stuck at '%s' only when idle, and only once", async (worker) => {
-    const first = openPage({ worker, script: NEXT }, { modal: { kind: "update" } });
+    const first = await openPage({ worker, script: NEXT }, { modal: { kind: "update" } });
     await pass(30_000);
     expect(first.location.replace).not.toHaveBeenCalled();
     first.store.set({ modal: null });
@@ -112,7 +135,7 @@ describe("the automatic update", () => {
     expect(first.location.replace).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("?__pwa_reset="));
     expect(log()).toContain(`manual_pwa_reset stuck:${worker || "none"}->${NEXT}`);
 
-    const { location } = openPage({ worker, script: NEXT });
+    const { location } = await openPage({ worker, script: NEXT });
     await pass(120_000);
     expect([location.replace.mock.calls, location.reload.mock.calls]).toEqual([[], []]);
   });
@@ -124,7 +147,7 @@ describe("an update that the user asks for", () => {
     ["the server has announced a build", NEXT, "force_reload manual_latest", 1],
     ["the announced build is the running one", RUNNING, "force_reload manual_latest_force", 1],
   ])("when %s", async (_, updateLatest, logged, reloads) => {
-    const { feature, location } = openPage({ worker: RUNNING, script: RUNNING }, { updateLatest });
+    const { feature, location } = await openPage({ worker: RUNNING, script: RUNNING }, { updateLatest });
     await feature.applyPwaUpdateNow({ mode: "manual" });
     expect(log()).toContain(`${logged}"`);
     expect(location.reload).toHaveBeenCalledTimes(reloads);
@@ -134,7 +157,7 @@ describe("an update that the user asks for", () => {
     [true, UPDATE_TEXTS.forcedReload, "1"],
     [false, "Нет соединения", null],
   ])("forced twice at once with onLine %s ends in '%s'", async (onLine, status, recoveryFlag) => {
-    const { feature, store, location } = openPage({ worker: RUNNING, script: RUNNING });
+    const { feature, store, location } = await openPage({ worker: RUNNING, script: RUNNING });
     Object.assign(navigator, { onLine });
     await Promise.all([feature.forcePwaUpdate(), feature.forcePwaUpdate()]);
     expect(store.get().status).toBe(status);

@@ -30,7 +30,7 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   let pendingBuildId = "";
   let reconciled = false;
 
-  const applyPwaUpdateNow: ApplyUpdate = (request) => applyPwaUpdate(store, request, pendingBuildId);
+  const applyPwaUpdateNow: ApplyUpdate = (request) => applyPwaUpdate(request, { store, pendingBuildId, probes });
   const autoApply = createAutoApply(store, probes, applyPwaUpdateNow);
   const { scheduleAutoApplyPwaUpdate } = autoApply;
   const isNewer = (buildId: string) => isNewerBuild(store.get().clientVersion, buildId);

@@ -2,6 +2,7 @@
 import { resultWithin } from "../../core/async/time-limit";
 import { nearestWorker, postToWorker } from "../../core/platform/service-worker/controller";
 import {
+  ACTIVATION_TIMEOUT_MS,
   findRegistration,
   registerWorkerScript,
   waitServiceWorkerReady,
@@ -11,7 +12,6 @@ import { asRecord, asText } from "../../core/readers";
 
 const WORKER_TIMEOUT_MS = 1200;
 const SCRIPT_TIMEOUT_MS = 1500;
-const ACTIVATION_TIMEOUT_MS = 8000;
 const BUILD_DECLARATION = /BUILD_ID\s*=\s*"([^"]+)"/;
 
 export interface ServedBuilds {

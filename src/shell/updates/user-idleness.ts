@@ -14,17 +14,6 @@ export interface ActivityProbes {
   hasPendingPreviewActivityForUpdate: () => boolean;
 }
 
-function hasWorkUnderWay({ fileTransfers, historyLoading }: AppState, probes: ActivityProbes): boolean {
-  return (
-    hasActiveFileTransfers(fileTransfers) ||
-    fileTransfers.some(({ status }) => status === "offering") ||
-    isCaptureBusy() ||
-    Object.values(historyLoading).some(Boolean) ||
-    probes.hasPendingHistoryActivityForUpdate() ||
-    probes.hasPendingPreviewActivityForUpdate()
-  );
-}
-
 /** Null for an element that takes no input. */
 function enteredText(element: HTMLElement): string | null {
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) return element.value;
@@ -41,9 +30,26 @@ function isFocusedFieldInUse(state: AppState, quietMs: number): boolean {
   return text.trim() !== "" && (isIosDevice() || !isStandaloneDisplay() || quietMs < QUIET_WITH_DRAFT_MS);
 }
 
-/** Whether the page could restart now without interrupting the user or anything that cannot be resumed. */
-export function isIdleForPwaUpdate(state: AppState, probes: ActivityProbes): boolean {
+function isTransferring({ fileTransfers }: AppState): boolean {
+  return hasActiveFileTransfers(fileTransfers) || fileTransfers.some(({ status }) => status === "offering");
+}
+
+function isLoadingInBackground({ historyLoading }: AppState, probes: ActivityProbes): boolean {
+  return (
+    Object.values(historyLoading).some(Boolean) ||
+    probes.hasPendingHistoryActivityForUpdate() ||
+    probes.hasPendingPreviewActivityForUpdate()
+  );
+}
+
+/** Whether a restart would cost the user something: typing, a dialog or a call, a recording, a transfer. */
+export function wouldInterruptUser(state: AppState, probes: ActivityProbes): boolean {
   const quietMs = Date.now() - probes.getLastUserInputAt();
-  if (quietMs < QUIET_MS || state.modal || isPageHidden() || isStabilityHoldActive()) return false;
-  return !hasWorkUnderWay(state, probes) && !isFocusedFieldInUse(state, quietMs);
+  if (quietMs < QUIET_MS || state.modal) return true;
+  return isCaptureBusy() || isTransferring(state) || isFocusedFieldInUse(state, quietMs);
+}
+
+export function isIdleForPwaUpdate(state: AppState, probes: ActivityProbes): boolean {
+  if (isPageHidden() || isStabilityHoldActive()) return false;
+  return !wouldInterruptUser(state, probes) && !isLoadingInBackground(state, probes);
 }

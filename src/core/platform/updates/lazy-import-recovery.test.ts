@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { blockStorage, fakeDevice, fakeLocation } from "../../../testing/fake-device";
 import { recoverFromLazyImportError } from "./lazy-import-recovery";
+import { protectLiveWork } from "./live-work";
 import { setReloadFlush } from "./reload";
 import { setStabilityHold } from "./stability-hold";
 
@@ -20,6 +21,7 @@ test("a failed module saves the user's work and reloads, once per tab", () => {
 test.each([
   ["offline", () => fakeDevice({ onLine: false })],
   ["during a stability hold", () => setStabilityHold("file_download_failed")],
+  ["during a call or a recording", () => protectLiveWork(vi.fn().mockReturnValueOnce(true))],
   ["when the tab could not remember it", blockStorage],
 ])("%s the failure is reported without a reload", (_, arrange) => {
   const { reload } = fakeLocation("https://chat.test/");

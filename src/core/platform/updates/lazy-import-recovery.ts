@@ -1,6 +1,7 @@
 import { errorSummaryText } from "../../format/error-text";
 import { dispatchPwaEvent } from "../service-worker/window-events";
 import { tabStorage } from "../storage";
+import { hasLiveWork } from "./live-work";
 import { reloadPage } from "./reload";
 import { isStabilityHoldActive } from "./stability-hold";
 
@@ -21,7 +22,7 @@ export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"):
   dispatchPwaEvent("tolvira:pwa-sw-error", { error: `lazy_import:${tag}:${errorSummaryText(error)}` });
 
   // Offline, recovery would throw away the cached app with nothing to replace it.
-  if (!navigator.onLine || isStabilityHoldActive()) return false;
+  if (!navigator.onLine || isStabilityHoldActive() || hasLiveWork()) return false;
   return claimTheOneReload() && reloadPage({ forceRecover: true });
 }
 

@@ -5,6 +5,7 @@ import { clamp } from "../../../core/numbers";
 import { nowMs } from "../../../core/platform/clock";
 import { getDesktopBridge } from "../../../core/platform/shells/desktop-bridge";
 import { isPageHidden } from "../../../core/platform/tab-probes";
+import { protectLiveWork } from "../../../core/platform/updates/live-work";
 import { isDeviceBusyError } from "./access-errors";
 
 /** A desktop window is hidden by merely being covered, which should not cost a recording at once. */
@@ -94,6 +95,7 @@ function onVisibilityChange(): void {
 
 /** Adding a listener that is already there changes nothing, so this may run for every session. */
 function installPageGuards(): void {
+  protectLiveWork(isCaptureBusy);
   window.addEventListener("pagehide", onPageLeft, true);
   window.addEventListener("beforeunload", onPageLeft, true);
   document.addEventListener("visibilitychange", onVisibilityChange, true);

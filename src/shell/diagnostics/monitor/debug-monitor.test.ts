@@ -91,6 +91,21 @@ test("the corner button counts errors until they are cleared", async () => {
   expect(label()).toBe("DBG");
 });
 
+test("the panel scans the chat's previews and copies the report", async () => {
+  const { recorded } = startMonitor();
+  const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  const preview = (id: string, extra = "") =>
+    buildElement("button", { class: `chat-file-preview ${extra}`, "data-file-id": id });
+  document.body.append(preview("shown"), preview("missing", "chat-file-preview-empty"));
+  for (const button of document.querySelectorAll<HTMLElement>(".debug-panel button")) {
+    if (["Scan media", "Copy report"].includes(button.textContent)) button.click();
+  }
+  await vi.advanceTimersByTimeAsync(0);
+  expect(recorded("media.scan")).toMatchObject([{ total: 2, empty: 1, broken: 0, sample: [{ fileId: "missing" }] }]);
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"kind": "media.scan"'));
+  expect(recorded("report.copy.done")).toHaveLength(1);
+});
+
 test("a refused batch goes again, and a large one goes without keep-alive", async () => {
   const { fetch, recorded } = startMonitor("?debug_report=1&debug_report_url=/client/report");
   await vi.advanceTimersByTimeAsync(0);

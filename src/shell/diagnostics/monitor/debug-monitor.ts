@@ -2,9 +2,9 @@
 import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import type { Store } from "../../../core/store";
 import type { DebugHud } from "../debug-hud";
-import { createEventRing } from "../event-ring";
+import { createEventRing, type EventRing } from "../event-ring";
 import { createDebugPanel } from "../reports/debug-panel";
-import { buildReport } from "../reports/debug-report";
+import { buildReport, type DebugReport } from "../reports/debug-report";
 import { createPanelActions } from "../reports/panel-actions";
 import { readDebugReportConfig } from "../reports/upload-config";
 import { createDebugUploads } from "../reports/uploads";
@@ -20,6 +20,11 @@ export interface DebugMonitorOptions {
   mount: HTMLElement;
   chatHost: HTMLElement;
   debugHud: Pick<DebugHud, "isEnabled" | "log">;
+}
+
+/** What is published for other modules, and for support in the browser's console. */
+interface DebugMonitor extends Pick<EventRing, "push" | "pushError" | "dump" | "clear"> {
+  buildReport: () => Promise<DebugReport>;
 }
 
 export function installDebugMonitorFeature({ store, gateway, mount, chatHost, debugHud }: DebugMonitorOptions) {
@@ -78,7 +83,7 @@ export function installDebugMonitorFeature({ store, gateway, mount, chatHost, de
     Reflect.deleteProperty(globalThis, "__tolvira_debug_monitor");
   }
 
-  const monitor = { push, pushError, dump, clear, buildReport: () => buildReport(store.get(), ring) };
+  const monitor: DebugMonitor = { push, pushError, dump, clear, buildReport: () => buildReport(store.get(), ring) };
   globalThis.__tolvira_debug_monitor = monitor;
   setDebugMonitorEnabled(debugHud.isEnabled());
   return { monitor, setDebugMonitorEnabled, dispose };

@@ -39,3 +39,5 @@ export async function buildReport(state: AppState, ring: EventRing) {
     entries: ring.dump(),
   };
 }
+
+export type DebugReport = Awaited<ReturnType<typeof buildReport>>;

@@ -21,6 +21,9 @@ interface DebugUploadsOptions {
   refreshPanel: () => void;
 }
 
+const eventFlushDelayMs = ({ intervalMs }: DebugUploadConfig) => clamp(Math.round(intervalMs / 8), 1000, 8000);
+const reportDelayMs = ({ intervalMs }: DebugUploadConfig) => clamp(Math.round(intervalMs / 4), 5000, 30_000);
+
 function postJson(endpoint: string, token: string, content: object): Promise<Response> {
   const body = JSON.stringify(content);
   const credentials = token ? { Authorization: `Bearer ${token}`, "X-Debug-Token": token } : null;
@@ -44,8 +47,8 @@ function delayedWithReason(task: (reason: string) => Promise<void>, delayMs: num
 
 export function createDebugUploads({ config, store, ring, refreshPanel }: DebugUploadsOptions) {
   const allowed = config.enabled && config.autoUpload;
-  const nextBatch = delayedWithReason(flushDebugEvents, clamp(Math.round(config.intervalMs / 8), 1000, 8000));
-  const nextReport = delayedWithReason(uploadDebugReport, clamp(Math.round(config.intervalMs / 4), 5000, 30_000));
+  const scheduleDebugEventFlush = delayedWithReason(flushDebugEvents, eventFlushDelayMs(config)).schedule;
+  const nextReport = delayedWithReason(uploadDebugReport, reportDelayMs(config));
   const channels = {
     event: { endpoint: config.eventEndpoint, token: config.eventToken, inFlight: false },
     report: { endpoint: config.endpoint, token: config.token, inFlight: false },
@@ -70,7 +73,7 @@ export function createDebugUploads({ config, store, ring, refreshPanel }: DebugU
   function queueEvent(event: DebugEvent): void {
     if (!allowed) return;
     if (queue.push(event) > QUEUE_LENGTH) queue.shift();
-    nextBatch.schedule("monitor_event");
+    scheduleDebugEventFlush("monitor_event");
   }
 
   async function flushDebugEvents(reason: string): Promise<void> {
@@ -83,7 +86,7 @@ export function createDebugUploads({ config, store, ring, refreshPanel }: DebugU
     if (!(await upload("event", reason, batch, events.length))) queue = [...events, ...queue].slice(-QUEUE_LENGTH);
     channels.event.inFlight = false;
     refreshPanel();
-    if (queue.length > 0) nextBatch.schedule("event_queue");
+    if (queue.length > 0) scheduleDebugEventFlush("event_queue");
   }
 
   async function uploadDebugReport(reason: string): Promise<void> {
