@@ -6,7 +6,7 @@ import { test } from "./support/fixture";
 import { MEETING_URL } from "./support/meeting";
 import { buildRelease } from "./support/release";
 import { waitForWorker } from "./support/service-worker";
-import { signIn } from "./support/sign-in";
+import { reloadAs, signIn } from "./support/sign-in";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
 
@@ -40,6 +40,12 @@ async function waitForLoads(page: Page, loads: { count: number }, count: number)
   // The reload may cut a step of the clock short.
   const step = () => letTimePass(page, 1).catch(() => {});
   await expect.poll(() => step().then(() => loads.count), { intervals: [50] }).toBe(count);
+}
+
+/** The watchdog removes the installation at the first start, and starts again. */
+async function waitForRecovery(page: Page): Promise<void> {
+  await expect(page.locator("#auth-pages")).toBeVisible();
+  await expect.poll(() => page.evaluate(() => sessionStorage.getItem("tolvira_updating")).catch(() => "1")).toBeNull();
 }
 
 test("a first visit never reloads", async ({ anna, gateway, openAs }) => {
@@ -133,6 +139,33 @@ test("a waiting worker is let in only after the call has ended", async ({
   await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
 });
 
+test("a worker that cannot follow the server is removed once, and the new build starts", async ({
+  anna,
+  gateway,
+  openAs,
+}, info) => {
+  const release = info.outputPath("release");
+  const buildId = await buildRelease(release);
+  appendFileSync(join(release, "sw.js"), `addEventListener("install", (event) => event.waitUntil(Promise.reject()));`);
+  const loads = watchLoads();
+  const page = await openAs(anna, { prepare: loads.prepare });
+  await waitForWorker(page);
+  gateway.serveSite(release);
+  await reloadAs(page, anna);
+
+  const reset = () =>
+    letTimePass(page, 1).then(
+      () => page.url(),
+      () => "",
+    );
+  await expect.poll(reset, { intervals: [50] }).toContain("__pwa_reset=");
+  await waitForRecovery(page);
+  await signIn(page, anna);
+  const loadsAfterReset = loads.count;
+  await letTimePass(page, 60);
+  expect([loads.count, await activeBuild(page)]).toEqual([loadsAfterReset, buildId]);
+});
+
 for (const hasWorker of [true, false]) {
   test(`an announced build is waited for until it is served, ${hasWorker ? "with" : "without"} a worker`, async ({
     anna,
@@ -180,9 +213,7 @@ test("a forced update with nothing newer restarts in the same chat", async ({ an
   await page.keyboard.press("F2");
   await page.getByRole("button", { name: "Принудительно обновить PWA" }).click();
 
-  // The watchdog removes the installation at the first start, and starts again.
-  await expect(page.locator("#auth-pages")).toBeVisible();
-  await expect.poll(() => page.evaluate(() => sessionStorage.getItem("tolvira_updating")).catch(() => "1")).toBeNull();
+  await waitForRecovery(page);
   await expect.poll(() => loads.count).toBeGreaterThan(1);
   await waitForWorker(page);
   await signIn(page, anna);
