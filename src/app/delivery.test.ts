@@ -262,3 +262,16 @@ test("a message that was on its way when the session ended does not take the ans
   await run(1000);
   expect(server.texts()).toEqual(["one", "two"]);
 });
+
+test("a tab that joins just as the leader signs in stays signed in", async () => {
+  const { server, startNewTab, settle } = simulateBrowser();
+  startNewTab();
+  await settle();
+  server.serve();
+  await settle();
+  server.serve();
+  const joiner = startNewTab();
+  server.deliver();
+  await settle();
+  expect(joiner.store.get()).toMatchObject({ conn: "connected", authed: true });
+});

@@ -145,6 +145,8 @@ export class MultiTabGateway implements Gateway {
         if (!this.leader) this.followStatus(message);
         break;
       case "msg":
+        // A frame can reach a joining tab ahead of the leader's greeting, which would then undo a sign-in.
+        if (!this.leader && this.reported?.conn === "connecting") this.followStatus({ conn: "connected" });
         deliverFrame(message.msg, this.listener.onMessage);
         break;
       case "written":
