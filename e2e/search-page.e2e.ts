@@ -123,4 +123,13 @@ test("a long list grows as it is scrolled and draws only a window of its rows", 
   await expect(hits(page)).toHaveCount(80);
   await expect(hits(page).last()).toBeInViewport();
   await expect(page.locator(".search-history-list")).toHaveJSProperty("offsetHeight", 200 * 64);
+
+  // Two jumps in a row: the second comes before the window may move again.
+  await page.locator(".chat-host").evaluate(async (host) => {
+    host.scrollTop = host.scrollHeight / 2;
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+    host.scrollTop = 0;
+  });
+  await expect(page.locator("[data-virtual-spacer=top]")).toHaveCount(0);
+  await expect(hits(page).first()).toBeInViewport();
 });

@@ -71,8 +71,3 @@ export function createIdentityRow(avatar: HTMLElement, ...extras: HTMLElement[])
 export function buildHeadPicture(label: string): HTMLElement {
   return buildElement("div", { class: HEAD_AVATAR_CLASSES, role: "img", "aria-label": label });
 }
-
-/** One line out of the details that are known. */
-export function joinDetails(...details: readonly (string | null | false)[]): string {
-  return details.filter(Boolean).join(" · ");
-}

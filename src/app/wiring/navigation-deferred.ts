@@ -13,12 +13,12 @@ import type { AppContext } from "../app-context";
 
 /** Loaded at idle time or on first use. Installs the global keys and gestures, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
-  const { store, send, features, markUserActivity } = app;
+  const { store, send, features, markUserActivity: markUserInput } = app;
   installHotkeys(app);
   installGestures(app);
 
   return {
-    ...createProfileActionsFeature({ store, send, markUserActivity }),
+    ...createProfileActionsFeature({ store, send, markUserInput }),
     ...createNotifyActionsFeature({
       store,
       enablePush: features.pwaFeatures.enablePush,
@@ -26,8 +26,8 @@ export function wireNavigationDeferred(app: AppContext) {
       syncNotifyPrefsToServiceWorker: features.pwaNotifyFeature.syncNotifyPrefsToServiceWorker,
       forcePwaUpdate: features.pwaUpdateFeature.forcePwaUpdate,
     }),
-    ...createSearchInputActionsFeature({ store, send, markUserActivity }),
-    ...createSearchHistoryActionsFeature({ store, send }),
+    ...createSearchInputActionsFeature({ store, send, markUserInput }),
+    ...createSearchHistoryActionsFeature({ store, send, flushSaveOutbox: features.savers.flushSaveOutbox }),
     ...createSearchShareActions({
       store,
       tryAppendShareTextToSelected: features.pwaShareFeature.tryAppendShareTextToSelected,

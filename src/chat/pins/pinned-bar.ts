@@ -1,5 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
+import { joinDetails } from "../../core/format/details";
 import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { UNNAMED_FILE } from "../../core/model/files";
@@ -24,21 +25,17 @@ interface PinnedSummary {
   kind: FileBadgeKind | "text";
 }
 
-function joinMeta(...parts: readonly (string | false)[]): string {
-  return parts.filter(Boolean).join(" · ");
-}
-
 /** A pin can be older than anything loaded; then its id is all there is to show. */
 function summarizePinnedMessage(message: ChatMessage | undefined, id: number): PinnedSummary {
   const time = message?.ts ? formatTimeHm(message.ts) : "";
   if (message?.attachment?.kind !== "file") {
     const preview = message?.text.trim() || `Сообщение #${id}`;
-    return { label: "Закреплено", preview, meta: joinMeta(`#${id}`, time), kind: "text" };
+    return { label: "Закреплено", preview, meta: joinDetails(`#${id}`, time), kind: "text" };
   }
   const { name, mime, size } = message.attachment;
   const kind = fileBadgeKind(name, mime);
   const [label, noun] = kind === "pdf" ? ["PDF закреплён", "PDF"] : ["Файл закреплён", "Файл"];
-  const meta = joinMeta(noun, size > 0 && `${Math.round(size / KIB)} KB`, time);
+  const meta = joinDetails(noun, size > 0 && `${Math.round(size / KIB)} KB`, time);
   return { label, preview: name || UNNAMED_FILE, meta, kind };
 }
 

@@ -1,13 +1,13 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
-import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
+import { withoutLines } from "../../persistence/messages/local-removal";
 import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
-import { savePinnedMessagesForUser, withoutPinnedIds } from "../../persistence/stores/pinned-messages";
-import { getSelectedLines, type ResolvedChatSelection, resolveChatSelection, withSelectedKeys } from "./selectable";
+import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
+import { getSelectedLines, resolveChatSelection, withSelectedKeys } from "./selectable";
 
 interface SelectionSendDeleteOptions {
   store: Store;
@@ -18,13 +18,6 @@ interface SelectionSendDeleteOptions {
 
 function isHeldBack({ kind, localId, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
   return kind === "out" && Boolean(localId) && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
-}
-
-function withoutSelected(state: AppState, { key, messages, ids }: ResolvedChatSelection): AppState {
-  const removed = new Set(messages);
-  const lines = (state.conversations[key] ?? []).filter((line) => !removed.has(line));
-  const conversations = { ...state.conversations, [key]: lines };
-  return withoutPinnedIds({ ...state, conversations, chatSelection: null }, key, new Set(ids));
 }
 
 export function createChatSelectionSendDeleteFeature({ store, send, showToast, sendNow }: SelectionSendDeleteOptions) {
@@ -56,7 +49,7 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     if (!selection) return;
     const own = selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId);
     if (!own.flatMap((message) => serverMessageId(message) ?? []).every(sendMessageDelete)) return;
-    store.set((state) => withoutSelected(state, selection));
+    store.set((state) => ({ ...withoutLines(state, selection.key, selection.messages), chatSelection: null }));
     const { pinnedMessages } = store.get();
     if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
   }

@@ -1,3 +1,5 @@
+import { joinDetails } from "../format/details";
+
 const LEVEL_LABELS = {
   unknown: "сеть: —",
   connecting: "сеть: подключение",
@@ -50,5 +52,5 @@ function callQualityDetail({ detail, participants, p2p, videoQuality }: CallQual
     p2p !== null && (p2p ? "P2P" : "JVB"),
     videoQuality !== null && `video: ${videoQuality}p`,
   ];
-  return facts.filter(Boolean).join(" · ");
+  return joinDetails(...facts);
 }

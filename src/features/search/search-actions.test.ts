@@ -14,7 +14,7 @@ test.each([
   vi.useFakeTimers();
   const send = vi.fn<Send>(() => accepted);
   const store = signedInStore({ page: "search" });
-  const { onSearchQueryChange } = createSearchInputActionsFeature({ store, send, markUserActivity: vi.fn() });
+  const { onSearchQueryChange } = createSearchInputActionsFeature({ store, send, markUserInput: vi.fn() });
   for (const text of texts) {
     onSearchQueryChange(text);
     vi.advanceTimersByTime(180);
@@ -22,9 +22,32 @@ test.each([
   expect(send.mock.calls.flat()).toEqual(Array(requests).fill({ type: "search", query: "@abc" }));
 });
 
+test("a query is sent again when its answer may have met another text in the field", () => {
+  vi.useFakeTimers();
+  const send = vi.fn<Send>(() => true);
+  const store = signedInStore({ page: "search" });
+  const { onSearchQueryChange, onSearchSubmit } = createSearchInputActionsFeature({
+    store,
+    send,
+    markUserInput: vi.fn(),
+  });
+  function slipAndCorrect(): void {
+    onSearchQueryChange("@abcd");
+    onSearchQueryChange("@abc");
+    vi.advanceTimersByTime(180);
+  }
+  onSearchSubmit("@abc");
+  slipAndCorrect();
+  expect(send).toHaveBeenCalledTimes(2);
+
+  store.set({ searchResults: [{ id: PEER_ID }] });
+  slipAndCorrect();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test("pinning adds the missing chats in front, and unpins only when all are pinned", () => {
   const store = signedInStore({ pinned: ["dm:other", "dm:b"] });
-  const { onSearchPinToggle } = createSearchHistoryActionsFeature({ store, send: () => true });
+  const { onSearchPinToggle } = createSearchHistoryActionsFeature({ store, send: () => true, flushSaveOutbox() {} });
   const chats = ["a", "b", "c"].map((id) => ({ kind: "dm" as const, id }));
   onSearchPinToggle(chats);
   expect(store.get().pinned).toEqual(["dm:c", "dm:a", "dm:other", "dm:b"]);
@@ -32,14 +55,16 @@ test("pinning adds the missing chats in front, and unpins only when all are pinn
   expect(store.get().pinned).toEqual(["dm:other"]);
 });
 
-test("deleting for everyone only asks the server; deleting here drops the lines and their pins", () => {
+test("deleting for everyone only asks the server; deleting here drops the lines, their pins and their sends", () => {
   const send = vi.fn<Send>(() => true);
   const store = signedInStore({
     conversations: { [PEER_KEY]: [incoming(1), incoming(2), unsent("w")] },
+    outbox: { [PEER_KEY]: [{ localId: "w", ts: 1, text: "message", to: PEER_ID, status: "queued", attempts: 0 }] },
     pinnedMessages: { [PEER_KEY]: [1, 2] },
     pinnedMessageActive: { [PEER_KEY]: 1 },
   });
-  const { onSearchHistoryDelete } = createSearchHistoryActionsFeature({ store, send });
+  const flushSaveOutbox = vi.fn();
+  const { onSearchHistoryDelete } = createSearchHistoryActionsFeature({ store, send, flushSaveOutbox });
   const hits = [0, 2, 9].map((idx) => ({ target: { kind: "dm" as const, id: PEER_ID }, idx }));
 
   onSearchHistoryDelete(hits, "remote");
@@ -49,4 +74,6 @@ test("deleting for everyone only asks the server; deleting here drops the lines 
   expect(store.get().conversations[PEER_KEY]).toEqual([incoming(2)]);
   expect(store.get().pinnedMessageActive).toEqual({ [PEER_KEY]: 2 });
   expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [2] });
+  expect(store.get().outbox).toEqual({});
+  expect(flushSaveOutbox).toHaveBeenCalledOnce();
 });

@@ -4,34 +4,30 @@ import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { withEntry } from "../../core/records";
 import type { Store } from "../../core/store";
+import { withoutLines } from "../../persistence/messages/local-removal";
 import { savePinsForUser } from "../../persistence/stores/chat-lists";
-import { savePinnedMessagesForUser, withoutPinnedIds } from "../../persistence/stores/pinned-messages";
+import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
+
+interface SearchHistoryOptions {
+  store: Store;
+  send: Send;
+  flushSaveOutbox: () => void;
+}
 
 /** The lines that the hits name, by conversation key. */
-function linesOfHits({ conversations }: AppState, hits: readonly HistoryHitRef[]): Map<string, Set<ChatMessage>> {
-  const byChat = new Map<string, Set<ChatMessage>>();
+function linesOfHits({ conversations }: AppState, hits: readonly HistoryHitRef[]): Map<string, ChatMessage[]> {
+  const byChat = new Map<string, ChatMessage[]>();
   for (const { target, idx } of hits) {
     const key = conversationKey(target);
     const line = conversations[key]?.[idx];
-    if (line) byChat.set(key, (byChat.get(key) ?? new Set<ChatMessage>()).add(line));
+    if (line) byChat.set(key, [...(byChat.get(key) ?? []), line]);
   }
   return byChat;
 }
 
-function serverIdsOf(lines: Set<ChatMessage>): number[] {
-  return [...lines].map(serverMessageId).filter((id) => id !== null);
-}
-
-function withoutLines(state: AppState, [key, lines]: [string, Set<ChatMessage>]): AppState {
-  const kept = state.conversations[key]?.filter((line) => !lines.has(line));
-  const conversations = withEntry(state.conversations, key, kept);
-  return withoutPinnedIds({ ...state, conversations }, key, new Set(serverIdsOf(lines)));
-}
-
 /** What the search page does to the chats and messages that the user has ticked. */
-export function createSearchHistoryActionsFeature({ store, send }: { store: Store; send: Send }) {
+export function createSearchHistoryActionsFeature({ store, send, flushSaveOutbox }: SearchHistoryOptions) {
   function onSearchPinToggle(targets: ChatTarget[]): void {
     const keys = new Set(targets.map(conversationKey));
     if (keys.size === 0) return;
@@ -45,14 +41,18 @@ export function createSearchHistoryActionsFeature({ store, send }: { store: Stor
   /** The lines stay until the server reports each deletion. */
   function deleteForEveryone(hits: HistoryHitRef[]): void {
     if (!requireOnline(store)) return;
-    const ids = [...linesOfHits(store.get(), hits).values()].flatMap(serverIdsOf);
-    for (const id of ids) send({ type: "message_delete", id });
+    const lines = [...linesOfHits(store.get(), hits).values()].flat();
+    for (const id of lines.flatMap((line) => serverMessageId(line) ?? [])) send({ type: "message_delete", id });
   }
 
   function deleteHere(hits: HistoryHitRef[]): void {
-    store.set((state) => [...linesOfHits(state, hits)].reduce(withoutLines, state));
-    const { selfId, pinnedMessages } = store.get();
+    const before = store.get();
+    store.set((state) =>
+      [...linesOfHits(state, hits)].reduce((next, [key, lines]) => withoutLines(next, key, lines), state),
+    );
+    const { selfId, pinnedMessages, outbox } = store.get();
     if (selfId) savePinnedMessagesForUser(selfId, pinnedMessages);
+    if (outbox !== before.outbox) flushSaveOutbox();
   }
 
   function onSearchHistoryDelete(hits: HistoryHitRef[], mode: "local" | "remote"): void {

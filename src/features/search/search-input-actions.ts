@@ -10,15 +10,17 @@ const TYPING_PAUSE_MS = 180;
 interface SearchInputOptions {
   store: Store;
   send: Send;
-  markUserActivity: () => void;
+  markUserInput: () => void;
 }
+
+const queryOf = (text: string) => parseDirectorySearchQuery(text)?.query;
 
 function canSearch(state: AppState): boolean {
   return isSignedInAndConnected(state) && state.page === "search";
 }
 
 /** Asks the server's directory for what is typed on the search page. */
-export function createSearchInputActionsFeature({ store, send, markUserActivity }: SearchInputOptions) {
+export function createSearchInputActionsFeature({ store, send, markUserInput }: SearchInputOptions) {
   /** The query that the results on show, or on their way, belong to. */
   let lastQuery: string | null = null;
 
@@ -29,27 +31,30 @@ export function createSearchInputActionsFeature({ store, send, markUserActivity 
   }
 
   const typedSearch = createDebouncer(() => {
-    const query = parseDirectorySearchQuery(store.get().searchQuery)?.query;
+    const query = queryOf(store.get().searchQuery);
     if (query && query !== lastQuery && canSearch(store.get())) search(query);
   }, TYPING_PAUSE_MS);
 
   function storeText(searchQuery: string): void {
-    markUserActivity();
+    markUserInput();
     typedSearch.cancel();
     store.set({ searchQuery });
   }
 
   function onSearchQueryChange(text: string): void {
-    if (text === store.get().searchQuery) return;
+    const { searchQuery, searchResults } = store.get();
+    if (text === searchQuery) return;
+    // An answer is dropped when it finds another query in the field, and a sign-out drops the results too.
+    if (searchResults.length === 0 && queryOf(searchQuery) !== lastQuery) lastQuery = null;
     storeText(text);
     if (!canSearch(store.get())) return;
-    if (parseDirectorySearchQuery(text)) typedSearch.schedule();
+    if (queryOf(text)) typedSearch.schedule();
     else search(undefined);
   }
 
   function onSearchSubmit(text: string): void {
     storeText(text.trim());
-    search(parseDirectorySearchQuery(text)?.query);
+    search(queryOf(text));
   }
 
   return { onSearchQueryChange, onSearchSubmit };

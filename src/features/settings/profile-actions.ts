@@ -7,13 +7,13 @@ import type { Store } from "../../core/store";
 interface ProfileActionsOptions {
   store: Store;
   send: Send;
-  markUserActivity: () => void;
+  markUserInput: () => void;
 }
 
 /** What the controls of the profile and sessions pages do. */
-export function createProfileActionsFeature({ store, send, markUserActivity }: ProfileActionsOptions) {
+export function createProfileActionsFeature({ store, send, markUserInput }: ProfileActionsOptions) {
   function onProfileDraftChange({ displayName, handle, bio, status }: ProfileDraft): void {
-    markUserActivity();
+    markUserInput();
     store.set({
       profileDraftDisplayName: displayName,
       profileDraftHandle: handle,

@@ -2,6 +2,7 @@ import { createDebouncer } from "../../core/async/debounce";
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createElementCache, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
+import { joinDetails } from "../../core/format/details";
 import { formatTransferGroupTime } from "../../core/format/files/transfer-time";
 import type { AppState } from "../../core/model/app-state";
 import { type FileTransfer, hasTerminalTransfers } from "../../core/model/files";
@@ -60,7 +61,7 @@ export function createTransfersCard(onClearCompleted: () => void) {
     const frame = frames.get(group.items.at(-1)?.localId ?? group.key, [], createGroupFrame);
     const party = group.room ? roomLabel(state, group.room) : filesPeerName(state, group.peer);
     setText(frame.title, transferGroupTitle(group));
-    setText(frame.meta, [party, formatTransferGroupTime(group.ts)].filter(Boolean).join(" · "));
+    setText(frame.meta, joinDetails(party, formatTransferGroupTime(group.ts)));
     const drawn = group.items.map((transfer) => drawRow(state, transfer));
     setChildren(frame.list, drawn);
     return frame.element;

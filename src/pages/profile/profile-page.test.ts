@@ -13,7 +13,7 @@ const SAVED = { type: "profile", id: SELF_ID, display_name: "Анна", handle: 
 function open(state: Partial<AppState> = {}) {
   const { store, receive } = signedIn({ page: "profile" });
   const sent: OutgoingFrame[] = [];
-  const actions = createProfileActionsFeature({ store, send: (frame) => sent.push(frame) > 0, markUserActivity() {} });
+  const actions = createProfileActionsFeature({ store, send: (frame) => sent.push(frame) > 0, markUserInput() {} });
   const options = { onDraftChange: actions.onProfileDraftChange, onSave: actions.onProfileSave } as ProfilePageOptions;
   const saves = () => sent.filter(({ type }) => type === "profile_set");
   return { receive, saves, ...showPage(createProfilePage(options), state, store) };
@@ -45,6 +45,15 @@ test("the answer to a save does not overwrite what has been typed since", () => 
   type("profile-status", "на связи до шести");
   receive({ type: "profile_set_result", ok: true, status: "на связи" });
   expect(field("profile-status").value).toBe("на связи до шести");
+});
+
+test("an edit made on another device reaches the fields that were not edited here", () => {
+  const { receive, saves, type, button } = open();
+  receive(SAVED);
+  type("profile-display-name", "Аня");
+  receive({ type: "profile_updated", id: SELF_ID, display_name: "Анна К.", bio: "Художник" });
+  button("Сохранить").click();
+  expect(saves()).toMatchObject([{ display_name: "Аня", handle: "@anna", bio: "Художник" }]);
 });
 
 test("completeness counts typed texts, but only a saved handle", () => {

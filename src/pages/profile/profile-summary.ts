@@ -1,7 +1,7 @@
+import { joinDetails } from "../../core/format/details";
 import { NO_LABEL } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { getOwnProfile } from "../../core/model/state/account/own-profile";
-import { joinDetails } from "../cards";
 
 export interface Insight {
   value: string;

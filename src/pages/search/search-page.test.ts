@@ -1,6 +1,7 @@
 import { expect, type Mock, test, vi } from "vitest";
 import { membersOnDemand } from "../../core/async/late-bound";
 import type { AppState } from "../../core/model/app-state";
+import { bareFriend } from "../../realtime/handlers/people/roster";
 import { signedInStore } from "../../testing/app-store";
 import { find, shownTexts, typeInto } from "../../testing/dialog-screen";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
@@ -130,6 +131,19 @@ test("each server result offers what fits it", () => {
   click("Каналы");
   click("Вступить");
   expect(options.onBoardJoin).toHaveBeenCalledWith("b-1");
+});
+
+test("the server's word on a contact holds until the contact list changes", () => {
+  const searchResults = [
+    { id: "accepted", friend: false },
+    { id: "removed", friend: true },
+    { id: "stale", friend: false },
+  ];
+  const contacts = (...ids: string[]) => ids.map((id) => bareFriend(id, false));
+  const { store } = openSearch({ searchResults, friends: contacts("removed", "stale"), pendingIn: ["accepted"] });
+  store.set({ friends: contacts("accepted", "stale"), pendingIn: [] });
+  expect(shownTexts(".row:not(:disabled) .row-id")).toEqual(["accepted"]);
+  expect(shownTexts(".result-item .btn")).toEqual(["Запросить контакт", "Запросить контакт"]);
 });
 
 test("selected server results are served together, and dropped when they leave the page", () => {

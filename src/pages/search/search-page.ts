@@ -57,6 +57,8 @@ export function createSearchPage(options: SearchPageOptions): PageHandle {
     const { field } = form;
     if (document.activeElement !== field && field.value !== next.searchQuery) field.value = next.searchQuery;
     if (hasChanged(...DRAWN_FIELDS.map((name) => next[name]))) renderSearchPage();
+    // A page that comes back stands at its top again, and no scroll event need say so.
+    results.followScroll();
   }
 
   return { root, update, focus: () => focusElement(form.field, { select: true }) };

@@ -7,7 +7,7 @@ import type { LocalSearchResult } from "./local/local-search";
 import { createChatSection } from "./results/chat-section";
 import { createHistorySection } from "./results/history-section";
 import { buildNothingFound, buildServerHint, buildStartBlock } from "./results/search-hints";
-import { classifyServerSearchResult, type ServerHit } from "./results/server-results";
+import { createServerClassifier, type ServerHit } from "./results/server-results";
 import { createServerSection } from "./results/server-section";
 import type { SearchScope } from "./search-controls";
 import type { SearchPageOptions } from "./search-options";
@@ -31,6 +31,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
   const drawBoards = createChatSection("boards", options.onSelectTarget);
   const history = createHistorySection({ onHitClick, redraw });
   const drawServerHits = createServerSection(options, onServerHitClick);
+  const classify = createServerClassifier();
   const isNewSearch = createChangeDetector();
   const isNewList = createChangeDetector();
 
@@ -75,7 +76,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
   function drawSections(state: AppState, local: LocalSearchResult, { tab, filter: chosen }: SearchScope) {
     const { avatarsRev, searchResults } = state;
     const filter = historyFilterOn(tab, chosen);
-    const serverHits = serverResultsOn(tab, searchResults).map((result) => classifyServerSearchResult(state, result));
+    const serverHits = serverResultsOn(tab, searchResults).map((result) => classify(state, result));
     const ticked = drawSelection(state, filter !== null && local.history.length > 0, serverHits);
     const isChats = tab === "chats";
     return [

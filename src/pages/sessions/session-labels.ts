@@ -1,7 +1,7 @@
+import { joinDetails } from "../../core/format/details";
 import { NO_LABEL } from "../../core/format/labels";
 import { formatShortDateAndTime } from "../../core/format/time/day";
 import type { SessionDevice } from "../../core/model/directory";
-import { joinDetails } from "../cards";
 
 export const THIS_DEVICE = "Это устройство";
 

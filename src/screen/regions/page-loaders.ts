@@ -11,6 +11,8 @@ const importProfilePage = () => import("../../pages/profile/profile-page");
 const importSessionsPage = () => import("../../pages/sessions/sessions-page");
 const importContactPage = () => import("../../pages/contact-page");
 const importRoomPage = () => import("../../pages/room/room-page");
+const importSearchPage = () => import("../../pages/search/search-page");
+const importFilesPage = () => import("../../files/page/files-page");
 
 /** The pages about a contact, a group and a board, which both the main area and the right panel show. */
 function detailPageLoaders(actions: AppActions, openChat: (target: ChatTarget) => void): Record<ChatKind, PageLoader> {
@@ -67,16 +69,14 @@ export function mainPageLoaders(actions: AppActions): Record<Exclude<PageName, "
     user: details.dm,
     group: details.group,
     board: details.board,
-
     search: async () =>
-      (await import("../../pages/search/search-page")).createSearchPage({
+      (await importSearchPage()).createSearchPage({
         ...actions,
         onQueryChange: actions.onSearchQueryChange,
         onSubmit: actions.onSearchSubmit,
       }),
-
     files: async () =>
-      (await import("../../files/page/files-page")).createFilesPage({
+      (await importFilesPage()).createFilesPage({
         ...actions,
         onClearCompleted: actions.onClearCompletedFiles,
       }),

@@ -23,15 +23,18 @@ export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOption
   const page = lazyModule(loadPage);
   const loadingText = buildElement("div", { class: `msg msg-sys ${placeholder.textClass}` });
   const loadingShell = buildElement("div", { class: placeholder.shellClass }, [loadingText]);
-  let phase: "idle" | "loading" | "failed" = "idle";
+  let isLoading = false;
+  let loadFailed = false;
   let focusWhenReady = false;
 
-  async function load(): Promise<void> {
-    phase = "loading";
+  async function loadPageSlot(force: boolean): Promise<void> {
+    if (isLoading || (loadFailed && !force)) return;
+    isLoading = true;
     setText(loadingText, placeholder.loading);
-    if (await page.load()) return redraw();
-    phase = "failed";
-    setText(loadingText, placeholder.failed);
+    loadFailed = (await page.load()) === null;
+    isLoading = false;
+    if (loadFailed) setText(loadingText, placeholder.failed);
+    else redraw();
   }
 
   /** A failed load is tried again only when the page is `entered` anew. */
@@ -40,7 +43,7 @@ export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOption
     const handle = page.peek();
     setChildren(host, [handle?.root ?? loadingShell]);
     if (!handle) {
-      if (phase === "idle" || (phase === "failed" && entered)) void load();
+      void loadPageSlot(entered);
       return;
     }
     handle.update(state);

@@ -1,11 +1,12 @@
 import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
 import { historyHitFlags, type SearchFlag } from "../../../chat/search/searchable-messages";
+import { joinDetails } from "../../../core/format/details";
 import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
 import { captionFromText, truncatePreviewText } from "../../../core/format/message-preview";
 import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
-import { joinDetails, type SearchLabel, type SearchLabels } from "./search-labels";
+import type { SearchLabel, SearchLabels } from "./search-labels";
 import { normalizeSearchText, searchHaystack, tokenPattern, tokenSetsOf } from "./search-text";
 
 const SEARCH_SCAN_PER_CHAT = 400;
@@ -87,10 +88,13 @@ function newestMatches(lines: readonly ChatMessage[], passes: MessageTest): Chat
   return found;
 }
 
+function searchSnippet(message: ChatMessage): string {
+  return truncatePreviewText(captionFromText(message.text) || fileNameOf(message), SNIPPET_LENGTH);
+}
+
 function toHit(message: ChatMessage, { target, title }: SearchLabel, { searchPeerLabel }: SearchLabels): SearchHit {
   const sender = target.kind !== "dm" && message.from && `От: ${searchPeerLabel(message.from).title}`;
-  const snippet = truncatePreviewText(captionFromText(message.text) || fileNameOf(message), SNIPPET_LENGTH);
-  return { target, message, title, sub: joinDetails([sender, snippet]), flags: historyHitFlags(message) };
+  return { target, message, title, sub: joinDetails(sender, searchSnippet(message)), flags: historyHitFlags(message) };
 }
 
 /** The few newest matches of every loaded conversation, newest first. */

@@ -1,3 +1,4 @@
+import { joinDetails } from "../../../core/format/details";
 import { formatDisplayLabel, formatHandle } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
@@ -15,13 +16,9 @@ export interface SearchLabel {
   online: boolean;
 }
 
-export function joinDetails(details: readonly (string | false)[]): string {
-  return details.filter(Boolean).join(" · ");
-}
-
 function subLine(title: string, handle: string, id: string): string {
   const atHandle = formatHandle(handle);
-  return joinDetails([atHandle !== title && atHandle, id !== title && `ID: ${id}`]);
+  return joinDetails(atHandle !== title && atHandle, id !== title && `ID: ${id}`);
 }
 
 function byId<Entry extends { id: string }>(entries: readonly Entry[]): Map<string, Entry> {

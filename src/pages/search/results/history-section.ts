@@ -36,6 +36,10 @@ interface HistoryView {
   avatarsRev: number;
 }
 
+function historyHitKey({ target, message }: SearchHit): string {
+  return `${conversationKey(target)}:${messageSelectionKey(message) ?? message.ts}`;
+}
+
 function buildMoreLine(text: string, onClick: () => void): HTMLElement {
   return buildElement("div", { class: "result-meta" }, [buildButton("btn search-group__show-more", text, onClick)]);
 }
@@ -74,8 +78,7 @@ export function createHistorySection({ onHitClick, redraw }: HistorySectionOptio
 
   function drawRow(hit: SearchHit, { selected, avatarsRev }: HistoryView): HTMLElement {
     const { target, message, title, sub } = hit;
-    const key = `${conversationKey(target)}:${messageSelectionKey(message) ?? message.ts}`;
-    const { item, row } = rows.get(key, [message, target.kind, title, sub, avatarsRev], () =>
+    const { item, row } = rows.get(historyHitKey(hit), [message, target.kind, title, sub, avatarsRev], () =>
       buildResultRow("row row-history", buildChatSummary(hit), () => onHitClick(hit)),
     );
     markSelected(row, selected?.has(message) ?? null);

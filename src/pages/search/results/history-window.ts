@@ -35,14 +35,25 @@ export function createHistoryWindow(redraw: () => void) {
   const isVirtual = () => rowCount > SEARCH_VIRTUAL_THRESHOLD;
   const clampStart = (row: number) => (isVirtual() ? clamp(row, 0, rowCount - SEARCH_VIRTUAL_WINDOW) : 0);
 
-  const syncSearchVirtualWindow = oncePerFrame(() => {
+  /** Small moves are skipped, except to either end: no further scrolling could reach the rows left out there. */
+  function isWorthMoving(wanted: number): boolean {
+    const isAtEnd = wanted === 0 || wanted === rowCount - SEARCH_VIRTUAL_WINDOW;
+    return Math.abs(wanted - start) >= (isAtEnd ? 1 : SEARCH_VIRTUAL_MIN_MOVE);
+  }
+
+  const syncSearchVirtualWindow = oncePerFrame((): void => {
     const scroller = list.closest(".chat-host");
     if (!scroller || !isVirtual()) return;
     const scrolledPastPx = scroller.getBoundingClientRect().top - list.getBoundingClientRect().top;
     const wanted = clampStart(Math.floor(scrolledPastPx / rowHeightPx) - SEARCH_OVERSCAN_ROWS);
-    if (Math.abs(wanted - start) < SEARCH_VIRTUAL_MIN_MOVE || !moves.pass("window")) return;
-    start = wanted;
-    redraw();
+    if (!isWorthMoving(wanted)) return;
+    if (moves.pass("window")) {
+      start = wanted;
+      redraw();
+    } else {
+      // This may have been the last scroll, so a move that comes too soon is put off, not dropped.
+      syncSearchVirtualWindow.schedule();
+    }
   });
 
   const measureRows = oncePerFrame(() => {

@@ -40,15 +40,27 @@ function obstacleOf({ target, canOpen, pendingIn, pendingOut }: Omit<ServerHit, 
   return canOpen ? null : "stranger";
 }
 
-export function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerHit {
-  const target = serverResultTarget(result);
-  const { kind, id } = target;
-  const canOpen =
-    kind === "dm"
-      ? (result.friend ?? state.friends.some((friend) => friend.id === id))
-      : findRoom(state, kind, id) !== undefined;
-  const pendingIn = state.pendingIn.includes(id);
-  const pendingOut = state.pendingOut.includes(id);
-  const hit = { result, key: `${kind}:${id}`, target, canOpen, pendingIn, pendingOut };
-  return { ...hit, obstacle: obstacleOf(hit) };
+function serverResultKey({ kind, id }: ChatTarget): string {
+  return `${kind}:${id}`;
+}
+
+export function createServerClassifier() {
+  const wasListed = new WeakMap<UserSearchResult, boolean>();
+
+  /** The server's word holds until the contact list changes its mind about the user: that is the later news. */
+  function isFriend({ friends }: AppState, result: UserSearchResult): boolean {
+    const isListed = friends.some(({ id }) => id === result.id);
+    if (!wasListed.has(result)) wasListed.set(result, isListed);
+    return wasListed.get(result) === isListed ? (result.friend ?? isListed) : isListed;
+  }
+
+  return function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerHit {
+    const target = serverResultTarget(result);
+    const { kind, id } = target;
+    const canOpen = kind === "dm" ? isFriend(state, result) : findRoom(state, kind, id) !== undefined;
+    const pendingIn = state.pendingIn.includes(id);
+    const pendingOut = state.pendingOut.includes(id);
+    const hit = { result, key: serverResultKey(target), target, canOpen, pendingIn, pendingOut };
+    return { ...hit, obstacle: obstacleOf(hit) };
+  };
 }

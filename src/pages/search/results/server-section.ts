@@ -2,7 +2,7 @@ import { renderAvatar } from "../../../chat/avatar";
 import { buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { createElementCache, setDisabled } from "../../../core/dom/reconcile";
-import { joinDetails } from "../local/search-labels";
+import { joinDetails } from "../../../core/format/details";
 import type { SearchPageOptions } from "../search-options";
 import {
   buildMark,
@@ -27,12 +27,12 @@ function buildRowContent({ target: { kind, id }, result, canOpen }: ServerHit): 
 }
 
 function describeAccess({ pendingIn, pendingOut, obstacle }: ServerHit): string {
-  return joinDetails([
+  return joinDetails(
     pendingIn && "Входящий запрос",
     pendingOut && "Ожидает подтверждения",
     obstacle === "closedGroup" && "Доступ по запросу",
     obstacle === "openBoard" && "Открытая доска",
-  ]);
+  );
 }
 
 /** What the server's directory found, each with the requests that fit it. */

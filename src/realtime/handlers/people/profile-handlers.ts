@@ -49,7 +49,17 @@ export const profileHandlers = {
     if (!id) return;
     const avatarChecked = frame.avatar_rev !== undefined;
     if (avatarChecked && frame.avatar_mime !== undefined) followAvatar(id, frame, context);
-    context.patch((state) => upsertProfile(state, readChangedFields(id, frame), { avatarChecked }));
+    const changes = readChangedFields(id, frame);
+    context.patch((state) => {
+      const next = upsertProfile(state, changes, { avatarChecked });
+      if (id !== state.selfId) return next;
+      // Drafts that lagged behind an edit made on another device would undo it with the next save.
+      return withProfileDrafts(
+        next,
+        changes,
+        uneditedFields(state).filter((field) => field in changes),
+      );
+    });
   },
 
   profile_set_result: onResult("Не удалось сохранить профиль", applySavedProfile, SAVE_REFUSALS),

@@ -1,3 +1,4 @@
+import { joinDetails } from "../../../core/format/details";
 import { formatHandle } from "../../../core/format/labels";
 import type { FriendEntry, UserProfile } from "../../../core/model/directory";
 import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../core/units";
@@ -20,5 +21,5 @@ function formatLastSeen(timeMs: number): string | null {
 /** The second line of a contact with whom nothing was said yet. */
 export function contactPresenceLine(friend: FriendEntry, profile: UserProfile | undefined): string | null {
   const presence = friend.online ? "в сети" : formatLastSeen(lastSeenMs(friend));
-  return [presence, formatHandle(friend.handle || profile?.handle)].filter(Boolean).join(" · ") || null;
+  return joinDetails(presence, formatHandle(friend.handle || profile?.handle)) || null;
 }

@@ -1,25 +1,12 @@
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
-import type { AppState } from "../../../../core/model/app-state";
-import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
-import { withEntry } from "../../../../core/records";
+import { withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
-import { removeOutboxEntry } from "../../../../persistence/outbox/outbox-records";
-import { applyOutboxLocal } from "../../../../persistence/stores/delivery-state";
-import { savePinnedMessagesForUser, withoutPinnedIds } from "../../../../persistence/stores/pinned-messages";
+import { savePinnedMessagesForUser } from "../../../../persistence/stores/pinned-messages";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
 const RESCHEDULE_LABELS = { title: "Изменить время", confirmLabel: "Сохранить" };
-
-/** The line takes its pin with it, and its outbox entry: this is how a waiting message is called off. */
-function withoutLine(state: AppState, { chatKey, message }: MenuMessage): AppState {
-  const lines = state.conversations[chatKey]?.filter((line) => line !== message);
-  const removed = { ...state, conversations: withEntry(state.conversations, chatKey, lines) };
-  const unpinned = withoutPinnedIds(removed, chatKey, new Set(message.id ? [message.id] : []));
-  const outbox = removeOutboxEntry(state.outbox, chatKey, message.localId ?? "");
-  return outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox);
-}
 
 /** Editing, deleting and moving in time. */
 export function changeActions({ store, send, showToast, ...services }: MenuServices): MessageActions {
@@ -49,9 +36,9 @@ export function changeActions({ store, send, showToast, ...services }: MenuServi
       }
     }),
 
-    msg_delete_local(subject) {
+    msg_delete_local({ chatKey, message }) {
       const before = store.get();
-      store.set((state) => withoutLine(state, subject));
+      store.set((state) => withoutLines(state, chatKey, [message]));
       const { selfId, pinnedMessages, outbox } = store.get();
       if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
       if (outbox !== before.outbox) services.flushSaveOutbox();
