@@ -5,9 +5,12 @@ import type { AppContext } from "../app-context";
 
 /** Stands in for the hotkeys, the gestures and the pages' actions, which the first screen can do without. */
 export function createNavigationDeferredLoader(app: AppContext) {
-  const deferred = lazyModule(async () => (await import("../wiring/navigation-deferred")).wireNavigationDeferred(app), {
-    onError: (error) => recoverFromLazyImportError(error, "navigation_deferred"),
-  });
+  const deferred = lazyModule(
+    async () => (await import("../wiring/navigation/navigation-deferred")).wireNavigationDeferred(app),
+    {
+      onError: (error) => recoverFromLazyImportError(error, "navigation_deferred"),
+    },
+  );
 
   return { pageActions: deferredCommands(deferred), startDeferredBoot: () => scheduleIdle(deferred.preload) };
 }

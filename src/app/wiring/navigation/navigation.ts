@@ -1,13 +1,13 @@
-import { createChatTargetSelectionFeature } from "../../features/navigation/chat-target-selection";
-import { createCloseModalFeature } from "../../features/navigation/close-modal";
-import { createHeaderNavFeature } from "../../features/navigation/header-nav";
+import { createChatTargetSelectionFeature } from "../../../features/navigation/chat-target-selection";
+import { createCloseModalFeature } from "../../../features/navigation/close-modal";
+import { createHeaderNavFeature } from "../../../features/navigation/header-nav";
 import {
   createActionModalRoutingFeature,
   createOpenChatFromSearchFeature,
-} from "../../features/navigation/open-at-message";
-import { createPageNavigationFeature } from "../../features/navigation/page-navigation";
-import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
-import type { AppContext } from "../app-context";
+} from "../../../features/navigation/open-at-message";
+import { createPageNavigationFeature } from "../../../features/navigation/page-navigation";
+import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
+import type { AppContext } from "../../app-context";
 
 /** Where the user is: the page, the open chat and the dialog, and the frame's buttons that change them. */
 export function wireNavigation(app: AppContext): void {

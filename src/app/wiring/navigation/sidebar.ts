@@ -1,7 +1,7 @@
-import { listenMediaQueryChange } from "../../core/platform/device/media-query";
-import { createSidebarActions } from "../../features/navigation/sidebar/sidebar-actions";
-import { createSidebarOverlayFeature } from "../../features/navigation/sidebar/sidebar-overlay";
-import type { AppContext } from "../app-context";
+import { listenMediaQueryChange } from "../../../core/platform/device/media-query";
+import { createSidebarActions } from "../../../features/navigation/sidebar/sidebar-actions";
+import { createSidebarOverlayFeature } from "../../../features/navigation/sidebar/sidebar-overlay";
+import type { AppContext } from "../../app-context";
 
 export function wireSidebar({ store, layout, media, features, provide, send }: AppContext): void {
   const overlay = createSidebarOverlayFeature({

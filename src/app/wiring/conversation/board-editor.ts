@@ -1,11 +1,11 @@
-import { routeButtonClicks } from "../../core/dom/action-clicks";
-import { createBoardPostFeature } from "../../features/board-editor/board-post";
-import { createBoardEditorPreviewFeature } from "../../features/board-editor/board-preview";
-import { createBoardToolsFeature } from "../../features/board-editor/board-tools";
-import { createBoardEditorToggleFeature } from "../../features/board-editor/editor-toggle";
-import { createBoardScheduleInputFeature } from "../../features/board-editor/schedule-input";
-import { createSharedSchedule } from "../../features/board-editor/shared-schedule";
-import type { AppContext } from "../app-context";
+import { routeButtonClicks } from "../../../core/dom/action-clicks";
+import { createBoardPostFeature } from "../../../features/board-editor/board-post";
+import { createBoardEditorPreviewFeature } from "../../../features/board-editor/board-preview";
+import { createBoardToolsFeature } from "../../../features/board-editor/board-tools";
+import { createBoardEditorToggleFeature } from "../../../features/board-editor/editor-toggle";
+import { createBoardScheduleInputFeature } from "../../../features/board-editor/schedule-input";
+import { createSharedSchedule } from "../../../features/board-editor/shared-schedule";
+import type { AppContext } from "../../app-context";
 
 /** The composer's second face, for the owner of a board: formatting tools, a preview and scheduled posts. */
 export function wireBoardEditor({ store, layout, features, provide, showToast }: AppContext): void {

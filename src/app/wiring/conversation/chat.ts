@@ -1,15 +1,15 @@
-import { createAuxMounts } from "../../chat/bars/aux-mounts";
-import { createChatScrollFeature } from "../../chat/host/chat-scroll";
-import { createPinnedMessagesUiActions } from "../../chat/pins/pinned-actions";
-import { createChatBottom } from "../../chat/scroll/chat-bottom";
-import { createChatJumpFeature } from "../../chat/scroll/chat-jump";
-import { createVirtualHistoryFeature } from "../../chat/scroll/virtual-history";
-import { preloadChatSurfaces } from "../../chat/surfaces";
-import { scheduleIdle } from "../../core/async/idle";
-import { virtualLimitsFor } from "../../persistence/history/virtual-window";
-import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
-import type { AppContext } from "../app-context";
-import { createChatRendererLoader } from "../loaders/chat-renderer";
+import { createAuxMounts } from "../../../chat/bars/aux-mounts";
+import { createChatScrollFeature } from "../../../chat/host/chat-scroll";
+import { createPinnedMessagesUiActions } from "../../../chat/pins/pinned-actions";
+import { createChatBottom } from "../../../chat/scroll/chat-bottom";
+import { createChatJumpFeature } from "../../../chat/scroll/chat-jump";
+import { createVirtualHistoryFeature } from "../../../chat/scroll/virtual-history";
+import { preloadChatSurfaces } from "../../../chat/surfaces";
+import { scheduleIdle } from "../../../core/async/idle";
+import { virtualLimitsFor } from "../../../persistence/history/virtual-window";
+import { savePinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
+import type { AppContext } from "../../app-context";
+import { createChatRendererLoader } from "../../loaders/chat-renderer";
 
 /** Drawing the open conversation, and moving about in it. */
 export function wireChat(app: AppContext): void {
@@ -18,7 +18,9 @@ export function wireChat(app: AppContext): void {
   const { historyFeature, readReceiptsFeature: receipts } = features;
   const limits = virtualLimitsFor(app.deviceCaps);
 
-  const auxMounts = createAuxMounts(async () => (await import("../../chat/bars/aux-surface")).createChatAuxSurface());
+  const auxMounts = createAuxMounts(async () =>
+    (await import("../../../chat/bars/aux-surface")).createChatAuxSurface(),
+  );
   provide("chatRenderer", createChatRendererLoader(store, { layout, limits, auxMounts }));
   const virtualHistory = provide("virtualHistoryFeature", createVirtualHistoryFeature({ store, chatHost, limits }));
 

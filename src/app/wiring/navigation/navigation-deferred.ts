@@ -1,15 +1,15 @@
-import { installMessageGestures } from "../../chat/gestures/message-gestures";
-import { reloadPage } from "../../core/platform/updates/reload";
-import { createHotkeyActionsFeature } from "../../features/hotkeys/hotkey-actions";
-import { createHotkeysFeature } from "../../features/hotkeys/hotkeys";
-import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
-import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
-import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
-import { createSearchShareActions } from "../../features/search/search-share-actions";
-import { createNotifyActionsFeature } from "../../features/settings/notify-actions";
-import { createProfileActionsFeature } from "../../features/settings/profile-actions";
-import { withSignInOpened } from "../../realtime/sign-in/signed-out-state";
-import type { AppContext } from "../app-context";
+import { installMessageGestures } from "../../../chat/gestures/message-gestures";
+import { reloadPage } from "../../../core/platform/updates/reload";
+import { createHotkeyActionsFeature } from "../../../features/hotkeys/hotkey-actions";
+import { createHotkeysFeature } from "../../../features/hotkeys/hotkeys";
+import { installSidebarChatContextInteractionsFeature } from "../../../features/menus/gestures/context-interactions";
+import { createSearchHistoryActionsFeature } from "../../../features/search/search-history-actions";
+import { createSearchInputActionsFeature } from "../../../features/search/search-input-actions";
+import { createSearchShareActions } from "../../../features/search/search-share-actions";
+import { createNotifyActionsFeature } from "../../../features/settings/notify-actions";
+import { createProfileActionsFeature } from "../../../features/settings/profile-actions";
+import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
+import type { AppContext } from "../../app-context";
 
 /** Loaded at idle time or on first use. Installs the global keys and gestures, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {

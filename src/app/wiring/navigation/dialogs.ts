@@ -1,7 +1,7 @@
-import { scheduleIdle } from "../../core/async/idle";
-import { preloadDialogs } from "../../screen/dialogs/dialog-routes";
-import type { AppContext } from "../app-context";
-import { createMembersChipsLoader } from "../loaders/members-chips";
+import { scheduleIdle } from "../../../core/async/idle";
+import { preloadDialogs } from "../../../screen/dialogs/dialog-routes";
+import type { AppContext } from "../../app-context";
+import { createMembersChipsLoader } from "../../loaders/members-chips";
 
 /** What the dialogs need behind the screen. Their code is fetched at idle time, so that none opens on a placeholder. */
 export function wireDialogs({ store, layout, provide, send }: AppContext): void {

@@ -1,7 +1,7 @@
-import { scheduleIdle } from "../../core/async/idle";
-import { asyncCommands, deferredCommands, lazyModule } from "../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
-import type { AppContext } from "../app-context";
+import { scheduleIdle } from "../../../core/async/idle";
+import { asyncCommands, deferredCommands, lazyModule } from "../../../core/async/lazy-module";
+import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import type { AppContext } from "../../app-context";
 
 /** The context menus and what their items do. The first screen needs neither. */
 export function wireMenus(app: AppContext): void {
@@ -9,7 +9,7 @@ export function wireMenus(app: AppContext): void {
 
   const menus = lazyModule(
     async () =>
-      (await import("../../features/menus/context-menu")).createContextMenuFeature({ store, markUserActivity }),
+      (await import("../../../features/menus/context-menu")).createContextMenuFeature({ store, markUserActivity }),
     { onError: (error) => recoverFromLazyImportError(error, "context_menu") },
   );
   scheduleIdle(menus.preload);

@@ -1,6 +1,6 @@
-import { copyText } from "../../core/platform/clipboard";
-import { createContextMenuActionsFeature } from "../../features/menus/actions/context-menu-actions";
-import type { AppContext } from "../app-context";
+import { copyText } from "../../../core/platform/clipboard";
+import { createContextMenuActionsFeature } from "../../../features/menus/actions/context-menu-actions";
+import type { AppContext } from "../../app-context";
 
 /** Loaded with the first menu. Hands the menu items the features that do their work. */
 export function wireMenuActions({ store, send, showToast, features }: AppContext) {

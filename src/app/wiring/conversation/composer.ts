@@ -1,23 +1,23 @@
-import { routeButtonClicks } from "../../core/dom/action-clicks";
-import { createComposerFocus } from "../../features/composer/composer-focus";
+import { routeButtonClicks } from "../../../core/dom/action-clicks";
+import { createComposerFocus } from "../../../features/composer/composer-focus";
 import {
   createComposerHelperDraftFeature,
   createComposerHelperMenuFeature,
-} from "../../features/composer/composer-helper";
+} from "../../../features/composer/composer-helper";
 import {
   createComposerInputStateFeature,
   createComposerViewportAutosize,
-} from "../../features/composer/composer-input";
-import { createComposerKeydownFeature } from "../../features/composer/composer-keys";
-import { createEditingFeature } from "../../features/composer/editing";
-import { createComposerInputWrapActions } from "../../features/composer/input-wrap-actions";
-import { createIosInputLock } from "../../features/composer/ios-input-lock";
-import { createForwardActions } from "../../features/composer/send/forward-actions";
-import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
-import { createSendButtonMenuFeature } from "../../features/composer/send/send-button-menu";
-import { createSendChatFeature } from "../../features/composer/send/send-chat";
-import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
-import type { AppContext } from "../app-context";
+} from "../../../features/composer/composer-input";
+import { createComposerKeydownFeature } from "../../../features/composer/composer-keys";
+import { createEditingFeature } from "../../../features/composer/editing";
+import { createComposerInputWrapActions } from "../../../features/composer/input-wrap-actions";
+import { createIosInputLock } from "../../../features/composer/ios-input-lock";
+import { createForwardActions } from "../../../features/composer/send/forward-actions";
+import { createScheduleSubmitFeature } from "../../../features/composer/send/schedule-submit";
+import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
+import { createSendChatFeature } from "../../../features/composer/send/send-chat";
+import { createComposerSendMenuFeature } from "../../../features/composer/send/send-menu";
+import type { AppContext } from "../../app-context";
 
 /** The composer: its text, its keys and buttons, and the other ways of sending what it holds. */
 export function wireComposer(app: AppContext): void {

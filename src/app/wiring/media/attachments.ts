@@ -1,8 +1,8 @@
-import { createAttachButtonFeature } from "../../files/attach/attach-button";
-import { createComposerFileDropFeature } from "../../files/attach/composer-file-drop";
-import { createFileSendModalFeature } from "../../files/attach/file-send-modal";
-import type { AppContext } from "../app-context";
-import { loadRecordersWhenIdle } from "../loaders/recorders";
+import { createAttachButtonFeature } from "../../../files/attach/attach-button";
+import { createComposerFileDropFeature } from "../../../files/attach/composer-file-drop";
+import { createFileSendModalFeature } from "../../../files/attach/file-send-modal";
+import type { AppContext } from "../../app-context";
+import { loadRecordersWhenIdle } from "../../loaders/recorders";
 
 /** The ways in which a file gets from the composer to the upload queue. */
 export function wireAttachments({ store, layout, features, provide, showToast }: AppContext): void {

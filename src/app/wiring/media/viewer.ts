@@ -1,6 +1,6 @@
-import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
-import type { AppContext } from "../app-context";
+import { deferredCommands, lazyModule } from "../../../core/async/lazy-module";
+import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import type { AppContext } from "../../app-context";
 
 const RECOVERY = { onError: (error: unknown) => recoverFromLazyImportError(error, "file_viewer") };
 
@@ -10,7 +10,7 @@ export function wireViewer({ store, features, provide, send, showToast }: AppCon
 
   const viewer = lazyModule(
     async () =>
-      (await import("../../files/viewer/viewer-controller")).createFileViewerFeature({
+      (await import("../../../files/viewer/viewer-controller")).createFileViewerFeature({
         store,
         closeModal,
         ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
@@ -23,7 +23,7 @@ export function wireViewer({ store, features, provide, send, showToast }: AppCon
     RECOVERY,
   );
   const actions = lazyModule(async () => {
-    const { createFileViewerActionsFeature } = await import("../../files/viewer/viewer-actions");
+    const { createFileViewerActionsFeature } = await import("../../../files/viewer/viewer-actions");
     return createFileViewerActionsFeature({ store, send, showToast, closeModal });
   }, RECOVERY);
 

@@ -1,6 +1,6 @@
-import type { FileRuntimeOptions } from "../../files/file-runtime";
-import type { AppContext } from "../app-context";
-import { createFileRuntimeLoader } from "../loaders/file-runtime";
+import type { FileRuntimeOptions } from "../../../files/file-runtime";
+import type { AppContext } from "../../app-context";
+import { createFileRuntimeLoader } from "../../loaders/file-runtime";
 
 /** Transfers, the device's file cache and previews. */
 export function wireFiles(app: AppContext): void {
@@ -19,7 +19,7 @@ export function wireFiles(app: AppContext): void {
     maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
   };
   const files = createFileRuntimeLoader(async () =>
-    (await import("../../files/file-runtime")).createFileRuntime(options),
+    (await import("../../../files/file-runtime")).createFileRuntime(options),
   );
 
   provide("fileRuntime", files.fileRuntime);
