@@ -5,7 +5,7 @@ import { conversationKey } from "../core/model/chat-target";
 import { DAY_MS } from "../core/units";
 import { listOutbox } from "../persistence/outbox/outbox-records";
 import { PEER_ID } from "../testing/messages";
-import { type SimulatedTab, simulateBrowser } from "../testing/simulated-browser";
+import { type SimulatedTab, simulateBrowser } from "../testing/simulation/simulated-browser";
 
 const RUNS = Number(process.env.MODEL_RUNS ?? 60);
 const TARGETS: ChatTarget[] = [

@@ -4,9 +4,9 @@ import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
 import { signedInState } from "../testing/app-store";
+import { limitDeviceStorage } from "../testing/fakes/storage-quota";
 import { BASE_TS, outboxEntry, outgoing, PEER_KEY, SELF_ID } from "../testing/messages";
-import { simulateBrowser } from "../testing/simulated-browser";
-import { limitDeviceStorage } from "../testing/storage-quota";
+import { simulateBrowser } from "../testing/simulation/simulated-browser";
 
 const inAMinute = () => ({ mode: "schedule", scheduleAt: Date.now() + 60_000 }) as const;
 const numbered = (count: number) => Array.from({ length: count }, (_, index) => `message ${index}`);

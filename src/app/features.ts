@@ -52,12 +52,12 @@ import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
 import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
 import type { CallsLoader } from "./loaders/calls";
-import type { ChatRendererLoader } from "./loaders/chat-renderer";
-import type { EmojiPopoverLoader } from "./loaders/emoji-popover";
+import type { ChatRendererLoader } from "./loaders/chat/chat-renderer";
+import type { EmojiPopoverLoader } from "./loaders/chat/emoji-popover";
 import type { FileFeatures } from "./loaders/file-runtime";
 import type { MembersChipsLoader } from "./loaders/members-chips";
-import type { PwaFeaturesLoader } from "./loaders/pwa-features";
-import type { PwaUpdateLoader } from "./loaders/pwa-update";
+import type { PwaFeaturesLoader } from "./loaders/shell/pwa-features";
+import type { PwaUpdateLoader } from "./loaders/shell/pwa-update";
 import type { UserActivity } from "./user-activity";
 
 /** Every feature that another area reaches, under the key by which it is reached. */

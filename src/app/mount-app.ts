@@ -4,7 +4,6 @@ import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
 import { createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
-import { wireAvatars } from "./wiring/avatars";
 import { wireCalls } from "./wiring/calls";
 import { wireConnection } from "./wiring/connection";
 import { wireBoardEditor } from "./wiring/conversation/board-editor";
@@ -13,11 +12,10 @@ import { wireChatActions } from "./wiring/conversation/chat-actions";
 import { wireChatSearch } from "./wiring/conversation/chat-search";
 import { wireComposer } from "./wiring/conversation/composer";
 import { wireEmoji } from "./wiring/conversation/emoji";
-import { wireDiagnostics } from "./wiring/diagnostics";
 import { wireHistory } from "./wiring/history";
-import { wireInstalledApp } from "./wiring/installed-app";
 import { wireLocalState } from "./wiring/local-state";
 import { wireAttachments } from "./wiring/media/attachments";
+import { wireAvatars } from "./wiring/media/avatars";
 import { wireFiles } from "./wiring/media/files";
 import { wireViewer } from "./wiring/media/viewer";
 import { wireDialogs } from "./wiring/navigation/dialogs";
@@ -26,7 +24,9 @@ import { wireNavigation } from "./wiring/navigation/navigation";
 import { wireSidebar } from "./wiring/navigation/sidebar";
 import { wirePage } from "./wiring/page";
 import { wireRooms } from "./wiring/rooms";
-import { wireUpdates } from "./wiring/updates";
+import { wireDiagnostics } from "./wiring/shell/diagnostics";
+import { wireInstalledApp } from "./wiring/shell/installed-app";
+import { wireUpdates } from "./wiring/shell/updates";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
 export function mountApp(root: HTMLElement): void {

@@ -8,15 +8,22 @@ const OVERLAY_SURFACES = ["overlay-auth", "overlay-context", "overlay-viewer"] a
 type OverlaySurface = (typeof OVERLAY_SURFACES)[number];
 export type FullScreenKind = (typeof FULL_SCREEN_KINDS)[number];
 
+interface OverlaySurfaceState {
+  fullScreenKind: FullScreenKind | null;
+  fullScreenActive: boolean;
+  inlineModal: boolean;
+  overlaySurface: OverlaySurface | null;
+}
+
 function surfaceOfDialog({ modal }: AppState): OverlaySurface | null {
   if (modal?.kind === "context_menu") return "overlay-context";
   return modal?.kind === "file_viewer" || modal?.kind === "call" ? "overlay-viewer" : null;
 }
 
 /** Which surface is in front: a full screen, the overlay, or a dialog inside the chat column. */
-export function resolveOverlaySurface(state: AppState) {
+export function resolveOverlaySurface(state: AppState): OverlaySurfaceState {
   const fullScreenKind = asOneOf(state.modal?.kind, FULL_SCREEN_KINDS) ?? (state.authed ? null : "auth");
-  const overlaySurface: OverlaySurface | null = fullScreenKind ? "overlay-auth" : surfaceOfDialog(state);
+  const overlaySurface = fullScreenKind ? "overlay-auth" : surfaceOfDialog(state);
   return {
     fullScreenKind,
     fullScreenActive: fullScreenKind !== null,
@@ -24,8 +31,6 @@ export function resolveOverlaySurface(state: AppState) {
     overlaySurface,
   };
 }
-
-export type OverlaySurfaceState = ReturnType<typeof resolveOverlaySurface>;
 
 export function syncOverlayRoot(root: HTMLElement, surface: OverlaySurface | null, element: HTMLElement | null): void {
   const shown = surface && element;

@@ -6,7 +6,7 @@ import { blobOfObjectUrl } from "../core/platform/object-urls";
 import { createFileRuntime } from "../files/file-runtime";
 import { findTransfer } from "../files/transfers/known-file";
 import { signedInStore } from "./app-store";
-import { stubResponseCache } from "./fake-response-cache";
+import { stubResponseCache } from "./fakes/fake-response-cache";
 
 /** The whole file runtime of a signed-in tab, with fake timers, an empty cache and a socket that only records. */
 export function fileRuntime(state: Partial<AppState> = {}, caps: Partial<DeviceCaps> = {}) {

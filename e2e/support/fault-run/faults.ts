@@ -1,7 +1,7 @@
 import { expect } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
+import { setTabHidden } from "../device/visibility";
 import type { TestGateway } from "../test-gateway";
-import { setTabHidden } from "../visibility";
 import type { Conversation } from "./conversation";
 import type { Dice } from "./dice";
 import { fillStorage, isLeader, RECOVERY_MS, type Seat, takeSeat, whenOnline } from "./seat";

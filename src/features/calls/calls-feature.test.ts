@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
-import { fakeDevice } from "../../testing/fake-device";
+import { fakeDevice } from "../../testing/fakes/fake-device";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { createAbandonedCreations } from "./abandoned-creations";
 import { createCallsFeature } from "./calls-feature";

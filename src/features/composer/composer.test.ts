@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import { signedInStore } from "../../testing/app-store";
-import { fakeDevice } from "../../testing/fake-device";
+import { fakeDevice } from "../../testing/fakes/fake-device";
 import { PEER_KEY } from "../../testing/messages";
 import { createComposerInputStateFeature } from "./composer-input";
 import { createComposerKeydownFeature } from "./composer-keys";

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import { MIB } from "../../core/units";
 import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
-import { stubFetch } from "../../testing/fake-fetch";
+import { stubFetch } from "../../testing/fakes/fake-fetch";
 import { fileRuntime, settle } from "../../testing/file-runtime";
 import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";

@@ -4,7 +4,7 @@ import { requireElement } from "../../core/dom/require-element";
 import { buildInputArea } from "../../core/layout/input-area";
 import type { AppState } from "../../core/model/app-state";
 import { signedInStore } from "../../testing/app-store";
-import { fakeCapture } from "../../testing/fake-capture";
+import { fakeCapture } from "../../testing/fakes/fake-capture";
 import { isCaptureBusy, releaseAllCaptures } from "./capture/capture-arbiter";
 import { installRecorders } from "./install-recorders";
 import { isBlackPicture } from "./panel/self-preview";

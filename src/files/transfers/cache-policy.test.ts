@@ -9,7 +9,7 @@ import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { loadFileCachePrefs, saveFileCachePrefs } from "../../persistence/file-cache/cache-prefs";
 import { signedInStore } from "../../testing/app-store";
-import { stubResponseCache } from "../../testing/fake-response-cache";
+import { stubResponseCache } from "../../testing/fakes/fake-response-cache";
 import { SELF_ID } from "../../testing/messages";
 import { createAutoDownloadCachePolicyFeature } from "./cache-policy";
 

@@ -3,7 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { createObjectUrl } from "../../core/platform/object-urls";
 import { signedInStore } from "../../testing/app-store";
-import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, outgoing, PEER_ID, PEER_KEY } from "../../testing/messages";
 import { createFileViewerActionsFeature } from "./viewer-actions";

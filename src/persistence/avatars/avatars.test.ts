@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { avatarInitials } from "../../core/format/avatar-fallback";
 import { signedInStore } from "../../testing/app-store";
-import { limitDeviceStorage } from "../../testing/storage-quota";
+import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { createAvatarFeature } from "./avatar-feature";
 import { getAvatarRev, getStoredAvatar, removeStoredAvatar, setAvatarRev, storeAvatar } from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";

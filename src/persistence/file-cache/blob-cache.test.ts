@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { DAY_MS } from "../../core/units";
-import { stubResponseCache } from "../../testing/fake-response-cache";
+import { stubResponseCache } from "../../testing/fakes/fake-response-cache";
 import { getCachedFileBlob, putCachedFileBlob } from "./blob-cache";
 import { getFileBlobCacheStats, listCachedFiles } from "./blob-index";
 import { thumbCacheId } from "./blob-shelf";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import { signedInState, signedInStore, testStore } from "../../testing/app-store";
-import { setPageHidden } from "../../testing/fake-tabs";
+import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import { loadOutboxForUser, saveOutboxForUser } from "../outbox/outbox-store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";

@@ -1,6 +1,6 @@
 import "fake-indexeddb/auto";
 import { beforeEach, expect, test, vi } from "vitest";
-import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { cacheSettled, idRange, useFakeClock } from "../../testing/history-rig";
 import { incoming, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { resultOf, transact } from "./cache-database";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { signedInState } from "../../testing/app-store";
+import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { BASE_TS, incoming, outboxEntry, PEER_KEY } from "../../testing/messages";
-import { limitDeviceStorage } from "../../testing/storage-quota";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { normalizeOutbox } from "./outbox-records";
 import { loadOutboxForUser, saveOutboxForUser } from "./outbox-store";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { OutboxEntry } from "../../core/model/composer";
-import { fakeDevice } from "../../testing/fake-device";
-import { fakeServiceWorker } from "../../testing/fake-service-worker";
+import { fakeDevice } from "../../testing/fakes/fake-device";
+import { fakeServiceWorker } from "../../testing/fakes/fake-service-worker";
 import { requestOutboxFromServiceWorker, syncOutboxToServiceWorker } from "./worker-copy";
 
 const outbox = (status: OutboxEntry["status"]) => ({ "dm:7": [{ localId: "a", ts: 1, text: "Да", to: "7", status }] });

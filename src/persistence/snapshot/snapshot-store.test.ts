@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { signedInState } from "../../testing/app-store";
+import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { incoming, PEER_KEY, unsent } from "../../testing/messages";
-import { limitDeviceStorage } from "../../testing/storage-quota";
 import { patchHistorySync } from "../history/history-sync";
 import { buildHistoryCacheSnapshot } from "./history-snapshot";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "./snapshot-store";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { stubSockets } from "../../testing/fake-socket";
-import { setPageHidden } from "../../testing/fake-tabs";
+import { stubSockets } from "../../testing/fakes/fake-socket";
+import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { GatewayClient } from "./gateway-client";
 
 beforeEach(() => {

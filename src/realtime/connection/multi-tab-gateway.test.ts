@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { stubSockets } from "../../testing/fake-socket";
-import { setPageHidden, stubTabSharing } from "../../testing/fake-tabs";
+import { stubSockets } from "../../testing/fakes/fake-socket";
+import { setPageHidden, stubTabSharing } from "../../testing/fakes/fake-tabs";
 import { MultiTabGateway } from "./multi-tab-gateway";
 
 /** `heard` is everything that the tab was told, in order. */

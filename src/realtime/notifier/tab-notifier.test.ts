@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { setPageHidden, stubTabSharing } from "../../testing/fake-tabs";
+import { setPageHidden, stubTabSharing } from "../../testing/fakes/fake-tabs";
 import { loadNotifiedMarks } from "./notified-marks";
 import { startTabNotifier } from "./tab-notifier";
 

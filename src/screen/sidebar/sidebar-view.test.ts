@@ -3,7 +3,7 @@ import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { FriendEntry, GroupRecord } from "../../core/model/directory";
 import { signedInStore } from "../../testing/app-store";
-import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { incoming, SELF_ID } from "../../testing/messages";
 import { createSidebarView } from "./sidebar-view";
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { createPwaInstallPromptFeature } from "./install-prompt";
 
 const KEY = "pwa_install_dismissed_at_v1";

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { onPwaEvent, type PwaEventName } from "../../core/platform/service-worker/window-events";
-import { fakeServiceWorker, fakeWorker } from "../../testing/fake-service-worker";
+import { fakeServiceWorker, fakeWorker } from "../../testing/fakes/fake-service-worker";
 
 /** The bridge lives as long as its page, so every test takes a new copy. */
 async function startBridge() {

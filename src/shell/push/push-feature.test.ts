@@ -3,8 +3,8 @@ import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { isPushOptedOut } from "../../core/platform/notify-preferences";
 import { signedInStore } from "../../testing/app-store";
-import { USER_AGENTS } from "../../testing/fake-device";
-import { fakeServiceWorker } from "../../testing/fake-service-worker";
+import { USER_AGENTS } from "../../testing/fakes/fake-device";
+import { fakeServiceWorker } from "../../testing/fakes/fake-service-worker";
 import { createPwaPushFeature } from "./push-feature";
 
 const SUBSCRIPTION = { endpoint: "https://push.test/1", keys: { p256dh: "p", auth: "a" } };

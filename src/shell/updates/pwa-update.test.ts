@@ -3,9 +3,9 @@ import type { AppState } from "../../core/model/app-state";
 import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
 import { setStabilityHold } from "../../core/platform/updates/stability-hold";
 import { signedInStore } from "../../testing/app-store";
-import { fakeLocation } from "../../testing/fake-device";
-import { stubFetch } from "../../testing/fake-fetch";
-import { fakeServiceWorker, fakeWorker } from "../../testing/fake-service-worker";
+import { fakeLocation } from "../../testing/fakes/fake-device";
+import { stubFetch } from "../../testing/fakes/fake-fetch";
+import { fakeServiceWorker, fakeWorker } from "../../testing/fakes/fake-service-worker";
 import { fileTransfer } from "../../testing/file-transfers";
 import { UPDATE_TEXTS } from "./update-texts";
 

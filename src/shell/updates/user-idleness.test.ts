@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import { signedInStore } from "../../testing/app-store";
-import { fakeDevice, USER_AGENTS } from "../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { isIdleForPwaUpdate } from "./user-idleness";
 
 const COMPOSER = { "data-ios-assistant": "composer" };

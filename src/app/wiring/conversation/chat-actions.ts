@@ -2,7 +2,7 @@ import { createChatClickFeature } from "../../../chat/actions/chat-clicks";
 import { createChatClickGuard } from "../../../chat/gestures/click-guard";
 import { createChatSelectionFeature } from "../../../chat/selection/chat-selection";
 import type { AppContext } from "../../app-context";
-import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "../../loaders/chat-action-sets";
+import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "../../loaders/chat/chat-action-sets";
 
 /** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
 export function wireChatActions(app: AppContext): void {

@@ -1,6 +1,6 @@
 import { createChatSearchSyncFeature } from "../../../chat/search/search-sync";
 import type { AppContext } from "../../app-context";
-import { createChatSearchUiLoader } from "../../loaders/chat-search";
+import { createChatSearchUiLoader } from "../../loaders/chat/chat-search";
 
 export function wireChatSearch({ store, layout, features, provide, showToast }: AppContext): void {
   provide("chatSearchSyncFeature", createChatSearchSyncFeature({ store }));

@@ -9,7 +9,7 @@ import { scheduleIdle } from "../../../core/async/idle";
 import { virtualLimitsFor } from "../../../persistence/history/virtual-window";
 import { savePinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
 import type { AppContext } from "../../app-context";
-import { createChatRendererLoader } from "../../loaders/chat-renderer";
+import { createChatRendererLoader } from "../../loaders/chat/chat-renderer";
 
 /** Drawing the open conversation, and moving about in it. */
 export function wireChat(app: AppContext): void {

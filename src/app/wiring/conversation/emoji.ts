@@ -1,5 +1,5 @@
 import type { AppContext } from "../../app-context";
-import { createEmojiPopoverLoader } from "../../loaders/emoji-popover";
+import { createEmojiPopoverLoader } from "../../loaders/chat/emoji-popover";
 
 export function wireEmoji({ store, layout, features, provide, send }: AppContext): void {
   const { inputWrap, input, emojiBtn: emojiButton } = layout;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fakeDevice } from "../../../testing/fake-device";
+import { fakeDevice } from "../../../testing/fakes/fake-device";
 import { detectDeviceCaps } from "./device-caps";
 
 const strong = { deviceMemory: 8, hardwareConcurrency: 8 };

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { fakeDevice, USER_AGENTS } from "../../../testing/fake-device";
+import { fakeDevice, USER_AGENTS } from "../../../testing/fakes/fake-device";
 import { installEnvClasses } from "./env-classes";
 
 const root = document.documentElement;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { blockStorage, fakeAndroidShell, fakeDevice, USER_AGENTS } from "../../../testing/fake-device";
+import { blockStorage, fakeAndroidShell, fakeDevice, USER_AGENTS } from "../../../testing/fakes/fake-device";
 import { getClientMeta } from "./client-meta";
 
 test("the Android shell reports its platform and release", () => {

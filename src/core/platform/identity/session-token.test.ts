@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { fakeLocation } from "../../../testing/fake-device";
+import { fakeLocation } from "../../../testing/fakes/fake-device";
 import { clearSessionResumeBlock, isSessionResumeBlocked } from "./resume-block";
 import {
   dropSessionToken,

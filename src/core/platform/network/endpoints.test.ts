@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { fakeAndroidShell, fakeLocation } from "../../../testing/fake-device";
+import { fakeAndroidShell, fakeLocation } from "../../../testing/fakes/fake-device";
 import { getGatewayUrl, getMeetBaseUrl, getPublicBaseUrl } from "./endpoints";
 
 const endpoints = () => [getGatewayUrl(), getPublicBaseUrl(), getMeetBaseUrl()];

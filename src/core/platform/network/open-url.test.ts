@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { fakeLocation } from "../../../testing/fake-device";
+import { fakeLocation } from "../../../testing/fakes/fake-device";
 import { openSystemUrl, openUrlInNewTab } from "./open-url";
 
 const ADDRESS = "https://meet.test/room";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { blockStorage, fakeDevice, fakeLocation } from "../../../testing/fake-device";
+import { blockStorage, fakeDevice, fakeLocation } from "../../../testing/fakes/fake-device";
 import { recoverFromLazyImportError } from "./lazy-import-recovery";
 import { protectLiveWork } from "./live-work";
 import { setReloadFlush } from "./reload";

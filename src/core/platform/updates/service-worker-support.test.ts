@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { fakeAndroidShell, fakeDevice } from "../../../testing/fake-device";
+import { fakeAndroidShell, fakeDevice } from "../../../testing/fakes/fake-device";
 import { cleanupServiceWorkerWhenUnsupported } from "./service-worker-support";
 
 const FILES = "tolvira_file_blob_cache_v1";

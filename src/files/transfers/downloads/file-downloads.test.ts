@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { MIB } from "../../../core/units";
-import { emptyResponse, stubFetch } from "../../../testing/fake-fetch";
-import { fakeServiceWorker } from "../../../testing/fake-service-worker";
+import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
+import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { fileTransfer } from "../../../testing/file-transfers";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { emptyResponse, stubFetch } from "../../../testing/fake-fetch";
+import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { retryPolicyFor } from "../retry-policy";
 import { registerFileUrlToken } from "./file-urls";
 import { isDataPlaneFailure, resumableDownload } from "./resumable-download";

@@ -4,7 +4,7 @@ import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { KIB } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
-import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fake-fetch";
+import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { createFileTransferStateFeature } from "../transfer-state";
 import { createFileUploadsFeature } from "./file-uploads";

@@ -45,5 +45,3 @@ export function createMembersChipsFeature({ store, chatHost, sendSearch }: Membe
 
   return { fields, installEventListeners, handleSearchResultMessage };
 }
-
-export type MembersChipsFeature = ReturnType<typeof createMembersChipsFeature>;

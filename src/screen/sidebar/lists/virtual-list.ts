@@ -17,7 +17,7 @@ interface Viewport {
 }
 
 /** The rows to keep on the page, from `start` up to but without `end`. */
-export function visibleRange({ top, height, rowHeight }: Viewport, count: number) {
+function visibleRange({ top, height, rowHeight }: Viewport, count: number) {
   // A list that has just shrunk is about to be scrolled back to its new end.
   const y = clamp(top, 0, count * rowHeight - height);
   return {

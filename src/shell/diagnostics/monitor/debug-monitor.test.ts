@@ -3,7 +3,7 @@ import { pushDebugError, pushDebugEvent } from "../../../core/diagnostics/debug-
 import { buildElement } from "../../../core/dom/build-element";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { signedInStore } from "../../../testing/app-store";
-import { fakeLocation } from "../../../testing/fake-device";
+import { fakeLocation } from "../../../testing/fakes/fake-device";
 import { installDebugMonitorFeature } from "./debug-monitor";
 
 let uninstall = () => {};

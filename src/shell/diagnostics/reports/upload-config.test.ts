@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { fakeLocation } from "../../../testing/fake-device";
+import { fakeLocation } from "../../../testing/fakes/fake-device";
 import { readDebugReportConfig } from "./upload-config";
 
 function configAt(query: string) {

@@ -1,0 +1,171 @@
+import { expect, type Locator, type Page } from "@playwright/test";
+import type { Room, User } from "../../dev/gateway/data/records";
+import { openChat } from "../support/chat";
+import { putFinger } from "../support/device/touch";
+import { test } from "../support/fixture";
+
+const text = (page: Page, number: number) =>
+  page.locator(".chat-lines").getByText(`Сообщение ${number}`, { exact: true });
+const line = (page: Page, number: number) =>
+  page.locator(".chat-lines > .msg", { has: page.getByText(`Сообщение ${number}`, { exact: true }) });
+const toggle = (page: Page, number: number) => line(page, number).locator(".msg-select");
+const barButton = (page: Page, name: string) => page.locator(`[data-action="chat-selection-${name}"]`);
+
+async function centreOf(element: Locator): Promise<[number, number]> {
+  const box = await element.boundingBox();
+  if (!box) throw new Error("The element is not on the screen");
+  return [box.x + box.width / 2, box.y + box.height / 2];
+}
+
+/** The gestures are installed at idle time, together with the keyboard's shortcuts. */
+async function openChatWithGestures(page: Page, chat: User | Room): Promise<void> {
+  await openChat(page, chat);
+  const isHeard = (message: Element) =>
+    !message.dispatchEvent(new MouseEvent("mousedown", { button: 2, bubbles: true, cancelable: true }));
+  await expect.poll(() => page.locator(".chat-lines > .msg").last().evaluate(isHeard)).toBe(true);
+}
+
+async function startSelecting(page: Page, number: number): Promise<void> {
+  await text(page, number).click({ button: "right" });
+  await page.locator(".ctx-item", { hasText: "Выбрать" }).click();
+  await expectSelected(page, [number]);
+}
+
+function expectSelected(page: Page, numbers: number[]): Promise<void> {
+  return expect(page.locator(".msg-selected .msg-text")).toHaveText(numbers.map((number) => `Сообщение ${number}`));
+}
+
+test("the mouse selects by click, range and drag", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 8);
+  const page = await openAs(anna);
+  await openChatWithGestures(page, boris);
+
+  await startSelecting(page, 1);
+  await toggle(page, 3).click();
+  await toggle(page, 6).click({ modifiers: ["Shift"] });
+  await text(page, 8).click();
+  await expectSelected(page, [1, 3, 4, 5, 6, 8]);
+
+  async function drag(from: number, to: number): Promise<void> {
+    await page.mouse.move(...(await centreOf(toggle(page, from))));
+    await page.mouse.down();
+    await page.mouse.move(...(await centreOf(toggle(page, to))), { steps: 20 });
+    await page.mouse.up();
+  }
+  await drag(5, 3);
+  await expectSelected(page, [1, 6, 8]);
+  await drag(4, 7);
+  await expectSelected(page, [1, 4, 5, 6, 7, 8]);
+
+  await barButton(page, "cancel").click();
+  await expect(page.locator(".msg-select")).toHaveCount(0);
+  await text(page, 2).dblclick();
+  await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 2");
+});
+
+test("a selection is copied, pinned and deleted", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.message(boris, anna, "Сообщение 1");
+  const own = seed.message(anna, boris, "Сообщение 2");
+  seed.message(boris, anna, "Сообщение 3");
+  const page = await openAs(anna, { permissions: ["clipboard-read", "clipboard-write"] });
+  await openChatWithGestures(page, boris);
+
+  await startSelecting(page, 2);
+  await barButton(page, "pin").click();
+  await expect(page.locator(".chat-pinned-preview")).toHaveText("Сообщение 2");
+
+  await startSelecting(page, 2);
+  await toggle(page, 1).click();
+  await barButton(page, "copy").click();
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe("Сообщение 1\n\nСообщение 2");
+
+  await barButton(page, "delete").click();
+  await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Сообщение 3"]);
+  await expect(page.locator(".chat-pinned-preview")).toBeHidden();
+  await gateway.waitFor("message_delete");
+  expect(gateway.received("message_delete")).toEqual([{ type: "message_delete", id: own.id }]);
+});
+
+test("a swipe replies to the message it began on, if it ends far enough", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const [first] = seed.messages(boris, anna, 4);
+  const page = await openAs(anna, { phone: true });
+  await openChatWithGestures(page, boris);
+
+  const hesitant = await putFinger(page, ...(await centreOf(text(page, 2))));
+  await hesitant.moveBy(96);
+  await expect(line(page, 2).locator(".msg-body")).toHaveCSS("translate", "84px");
+  await hesitant.moveBy(-60);
+  await hesitant.lift();
+  await expect(page.locator("[data-reply-swipe]")).toHaveCount(0);
+  await expect(page.locator(".composer-helper")).toBeHidden();
+
+  const finger = await putFinger(page, ...(await centreOf(text(page, 3))));
+  await finger.moveBy(66);
+  await (await gateway.connectAs(boris)).send({ type: "message_delete", id: first?.id ?? 0 });
+  await expect(text(page, 1)).toHaveCount(0);
+  await finger.lift();
+  await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 3");
+});
+
+test("a swipe may start right below the sender's name", async ({ anna, boris, seed, openAs }) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.message(boris, group, "Сообщение 1");
+  const page = await openAs(anna, { phone: true });
+  await openChatWithGestures(page, group);
+
+  const [x, y] = await centreOf(text(page, 1));
+  const finger = await putFinger(page, x - 20, y - 4);
+  await finger.moveBy(66);
+  await finger.lift();
+  await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 1");
+});
+
+test("a reaction from the history is joined and taken back by a click", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Сообщение 1", { reactions: [[boris, "👍"]] });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+
+  for (const count of ["2", "1"]) {
+    await page.locator('[data-action="msg-react"]').click();
+    await expect(page.locator(".msg-react-count")).toHaveText(count);
+  }
+});
+
+test("a long press opens the menu, which outlives the lifted finger", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 4);
+  const page = await openAs(anna, { phone: true });
+  await openChatWithGestures(page, boris);
+
+  const finger = await putFinger(page, ...(await centreOf(text(page, 2))));
+  await expect(page.locator(".ctx-menu")).toBeVisible();
+  await finger.lift();
+  await page.locator(".ctx-item", { hasText: "Выбрать" }).tap();
+  await expectSelected(page, [2]);
+
+  // Taps on the lines count again once the press's own click can no longer come.
+  await expect(async () => {
+    await text(page, 4).tap();
+    expect(await page.locator(".msg-selected").count()).toBe(2);
+  }).toPass();
+});
+
+test("the pinned bar leads to a message that is not loaded yet", async ({ anna, boris, seed, openAs }) => {
+  const pinned = seed.messages(boris, anna, 1200)[29];
+  const stored = JSON.stringify({ v: 2, pinned: { [`dm:${boris.id}`]: [pinned?.id] } });
+  const entry = { key: `tolvira_pinned_messages_v2:${anna.id}`, stored };
+  const page = await openAs(anna, {
+    prepare: (fresh) => fresh.addInitScript(({ key, stored }) => localStorage.setItem(key, stored), entry),
+  });
+  await openChat(page, boris);
+
+  await page.locator('[data-action="chat-pinned-jump"]').click();
+  await expect(page.getByText("История загружена").first()).toBeVisible();
+  await expect(text(page, 30)).toBeInViewport();
+  await expect(page.locator(".chat-pinned-preview")).toHaveText("Сообщение 30");
+});

@@ -1,0 +1,66 @@
+import { expect } from "@playwright/test";
+import { afterPaint, distanceFromBottom, openChat, scrollChatTo } from "../support/chat";
+import { test } from "../support/fixture";
+
+test("the unread divider stays while its messages are read, and goes after a trip back to the bottom", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 60);
+  seed.message(boris, anna, "Непрочитанное", { unread: true });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines").getByText("Сообщение 1", { exact: true })).toBeAttached();
+  const write = async (text: string) => {
+    await page.locator(".input-wrap textarea").first().fill(text);
+    await page.keyboard.press("Enter");
+    await expect(page.locator(".chat-lines").getByText(text)).toBeInViewport();
+  };
+
+  await write("Первый ответ");
+  await expect(page.locator(".msg-unread + .msg")).toContainText("Непрочитанное");
+
+  await scrollChatTo(page, -600);
+  await scrollChatTo(page, 100_000);
+  await write("Второй ответ");
+  await expect(page.locator(".msg-unread")).toHaveCount(0);
+});
+
+test.describe("on a phone", () => {
+  test.use({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true });
+
+  test("the chat stays at its end above a growing composer, and keeps sideways swipes to itself there", async ({
+    anna,
+    boris,
+    seed,
+    openAs,
+  }) => {
+    seed.messages(boris, anna, 60);
+    const page = await openAs(anna);
+    await openChat(page, boris);
+
+    await page.locator(".input-wrap textarea").first().fill("раз\nдва\nтри\nчетыре");
+    const insetMissPx = () =>
+      page.locator(".chat-host").evaluate((host) => {
+        const insetPx = Number.parseFloat(getComputedStyle(host).getPropertyValue("--chat-bottom-inset"));
+        return Math.abs(insetPx - (document.querySelector(".input-wrap")?.getBoundingClientRect().height ?? 0));
+      });
+    await afterPaint(page);
+    await expect.poll(insetMissPx).toBeLessThan(1);
+    expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
+
+    const isSwipeHeldBack = () =>
+      page.locator(".chat-lines").evaluate((target) => {
+        const touch = (type: string, clientX: number) => {
+          const touches = [new Touch({ identifier: 1, target, clientX, clientY: 300 })];
+          return target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+        };
+        return touch("touchstart", 100) && !touch("touchmove", 160);
+      });
+    expect(await isSwipeHeldBack()).toBe(true);
+    await scrollChatTo(page, -600);
+    expect(await isSwipeHeldBack()).toBe(false);
+  });
+});

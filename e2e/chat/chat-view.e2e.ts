@@ -1,0 +1,190 @@
+import { expect, type Page } from "@playwright/test";
+import type { Message, User } from "../../dev/gateway/data/records";
+import { historyRow } from "../../dev/gateway/socket/views";
+import { afterPaint, distanceFromBottom, messagesInView, openChat, scrollChatTo } from "../support/chat";
+import { withoutServiceWorker } from "../support/device/service-worker";
+import { test } from "../support/fixture";
+import type { TestGateway } from "../support/test-gateway";
+
+const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
+
+/** Runs the disturbance and checks that the message in the middle of the view is where it was. */
+async function expectPlaceKept(page: Page, disturb: () => Promise<unknown>): Promise<void> {
+  const inView = await messagesInView(page);
+  const held = inView[Math.floor(inView.length / 2)];
+  if (!held) throw new Error("No message is in view");
+  await disturb();
+  await afterPaint(page);
+  const now = (await messagesInView(page)).find(({ text }) => text === held.text);
+  expect(Math.abs((now?.y ?? Number.POSITIVE_INFINITY) - held.y), held.text).toBeLessThanOrEqual(2);
+}
+
+/** Goes to the top, and answers how far the first message has moved on the screen once a page lies above it. */
+function shiftByOlderPage(page: Page): Promise<number> {
+  return page.locator(".chat-host").evaluate(async (host) => {
+    const nextFrame = () => new Promise(requestAnimationFrame);
+    let first: Element | null = null;
+    for (; !first; first = host.querySelector('.msg[data-msg-idx="0"]')) {
+      host.scrollTop = 0;
+      await nextFrame();
+    }
+    const textTop = () => first.querySelector(".msg-text")?.getBoundingClientRect().top ?? Number.NaN;
+    host.scrollTop = 0;
+    const before = textTop();
+    while (first.getAttribute("data-msg-idx") === "0") {
+      for (const type of ["wheel", "scroll"]) host.dispatchEvent(new Event(type));
+      await nextFrame();
+    }
+    return Math.abs(textTop() - before);
+  });
+}
+
+test("the chat opens at its end and follows it, building only the new line", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 60);
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await expect(line(page, "Сообщение 1")).toBeAttached();
+  await page.locator(".chat-lines > .msg").evaluateAll((lines) => lines.map((it) => it.setAttribute("data-old", "")));
+
+  seed.message(boris, anna, "Новое", { live: true });
+  await expect(line(page, "Новое")).toBeInViewport();
+  await expect(page.locator(".chat-lines > .msg:not([data-old])")).toHaveCount(1);
+
+  await page.locator(".input-wrap textarea").first().fill("раз\nдва\nтри\nчетыре");
+  await seed.picture(boris, anna, { live: true, width: 600, height: 900 });
+  await expect(page.locator(".chat-file-preview")).toBeInViewport();
+  await afterPaint(page);
+  expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
+  await expect(page.locator(".chat-jump")).toBeHidden();
+});
+
+test("the reader's place survives older pages, a new message and deletions", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  const posted = seed.messages(boris, group, 900);
+  const page = await openAs(anna);
+  await openChat(page, group);
+  await expect(page.locator(".chat-lines > .msg").nth(100)).toBeAttached();
+
+  // Twice, since the second page is also the one that turns the chat into a window between spacers.
+  for (const _ of [1, 2]) expect(await shiftByOlderPage(page)).toBeLessThanOrEqual(2);
+
+  await expectPlaceKept(page, async () => {
+    seed.message(boris, group, "Новое", { live: true });
+    await expect(page.locator(".chat-jump-badge")).toBeVisible();
+  });
+
+  const author = await gateway.connectAs(boris);
+  const top = Number((await messagesInView(page))[0]?.text.replace(/\D/g, ""));
+  for (const number of [top - 10, top - 1]) {
+    await expectPlaceKept(page, async () => {
+      await author.send({ type: "message_delete", id: posted[number - 1]?.id ?? 0 });
+      await expect(line(page, `Сообщение ${number}`)).toHaveCount(0);
+    });
+  }
+
+  await page.locator(".chat-jump").click();
+  await expect(line(page, "Новое")).toBeInViewport();
+});
+
+test("the place survives a picture taking its shape above it, and a dialog", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  await seed.picture(boris, anna, { ts: Date.now() / 1000 - 7200, width: 600, height: 900 });
+  seed.messages(boris, anna, 80);
+  // Without a service worker, a new release is announced by a dialog.
+  const page = await openAs(anna, { prepare: withoutServiceWorker });
+  await openChat(page, boris);
+  const preview = page.locator(".chat-file-preview");
+  await expect(preview).toBeAttached();
+  await scrollChatTo(page, 900);
+
+  for (const ratio of ["3", "0.6"]) {
+    await expectPlaceKept(page, () =>
+      preview.evaluate((button, to) => button.style.setProperty("aspect-ratio", to), ratio),
+    );
+  }
+  await expectPlaceKept(page, async () => {
+    gateway.push(anna, { type: "update_required", latest: "9.0.0" });
+    await expect(page.locator(".chat-lines")).toHaveCount(0);
+    await page.getByRole("button", { name: "Позже" }).click();
+    await expect(page.locator(".chat-lines")).toBeVisible();
+  });
+});
+
+test("a message that was scrolled to is reported as read", async ({ anna, boris, seed, gateway, openAs }) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.messages(boris, group, 80);
+  const page = await openAs(anna);
+  await openChat(page, group);
+  await expect(line(page, "Сообщение 1")).toBeAttached();
+  await scrollChatTo(page, -600);
+  const { id } = seed.message(boris, group, "Новое", { live: true });
+  await expect(page.locator(".chat-jump-badge")).toHaveText("1");
+  await page.locator(".chat-jump").click();
+  await expect(line(page, "Новое")).toBeInViewport();
+  // A mark that comes too soon after the last one is dropped; the next scroll makes up for it.
+  await expect(async () => {
+    await page.locator(".chat-host").dispatchEvent("scroll");
+    expect(gateway.received("message_read", anna).at(-1)?.up_to_id).toBe(id);
+  }).toPass();
+});
+
+test.describe("a chat of 10,000 messages", () => {
+  function pushHistory(gateway: TestGateway, reader: User, peer: User, messages: Message[]): void {
+    const rows = messages.map((message) => historyRow(message, reader.id));
+    gateway.push(reader, { type: "history_result", peer: peer.id, before_id: 0, has_more: false, rows });
+  }
+
+  test("scrolls from end to end without a blank stretch", async ({ anna, boris, seed, gateway, openAs }) => {
+    test.slow();
+    const messages = seed.messages(boris, anna, 10_000);
+    const page = await openAs(anna);
+    await openChat(page, boris);
+    await expect(line(page, "Сообщение 9900")).toBeAttached();
+    pushHistory(gateway, anna, boris, messages);
+    await expect(page.locator('.msg[data-msg-idx="9999"]')).toBeInViewport();
+
+    // A fast flick: 200 px in every frame, through many windows.
+    const flick = (stepPx: number) =>
+      page.locator(".chat-host").evaluate(async (host, step) => {
+        const view = host.getBoundingClientRect();
+        let blankFrames = 0;
+        for (let frame = 0; frame < 240; frame += 1) {
+          host.scrollTop += step;
+          await new Promise(requestAnimationFrame);
+          const spacers = [...host.querySelectorAll("[data-virtual-spacer]")].map((it) => it.getBoundingClientRect());
+          if (spacers.some(({ top, bottom }) => top < view.bottom && bottom > view.top)) blankFrames += 1;
+        }
+        return blankFrames;
+      }, stepPx);
+    expect([await flick(-200), await flick(200)]).toEqual([0, 0]);
+
+    // Drags of the scrollbar, each in two quick moves so that the second falls into the pause after the first.
+    for (const share of [0.9, 0.7, 0.5, 0.3, 0.1, 0, 0.25, 0.75, 1]) {
+      const height = await page.locator(".chat-host").evaluate((host) => host.scrollHeight);
+      await scrollChatTo(page, height * Math.abs(share - 0.1));
+      await scrollChatTo(page, height * share);
+      await expect.poll(async () => (await messagesInView(page)).length).toBeGreaterThan(8);
+      const [top] = await messagesInView(page);
+      expect(Math.abs(Number(top?.text.replace(/\D/g, "")) - share * 10_000)).toBeLessThan(share ? 600 : 2);
+      expect(await page.locator(".chat-lines > .msg").count()).toBeLessThanOrEqual(240);
+    }
+    await expect(line(page, "Сообщение 10000")).toBeInViewport();
+
+    await scrollChatTo(page, 100_000);
+    await expect.poll(async () => (await messagesInView(page)).length).toBeGreaterThan(8);
+    await page.locator(".chat-jump").click();
+    await expect(line(page, "Сообщение 10000")).toBeInViewport();
+    await expect.poll(() => distanceFromBottom(page)).toBeLessThanOrEqual(1);
+  });
+});

@@ -1,0 +1,126 @@
+import { expect, type Page } from "@playwright/test";
+import { test } from "../support/fixture";
+import { openTab, reloadAs, signIn } from "../support/sign-in";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const control = (page: Page, action: string) => page.locator(`[data-action="${action}"]`);
+
+async function openChat(page: Page, tab: string, id: string): Promise<void> {
+  await page.locator(".sidebar").getByRole("tab", { name: tab }).click();
+  await page.locator(`.row[data-ctx-id="${id}"]`).click();
+  await expect(composer(page)).toBeFocused();
+}
+
+test("each chat keeps its draft across switches, pages and a reload", async ({ anna, boris, seed, openAs }) => {
+  const group = seed.group("Команда", [anna, boris]);
+  const page = await openAs(anna);
+  await openChat(page, "Контакты", boris.id);
+  await page.keyboard.type("для Бориса");
+  await openChat(page, "Группы", group.id);
+  await expect(composer(page)).toHaveValue("");
+  await page.keyboard.type("для всех");
+  await page.keyboard.press("F1");
+  await expect(composer(page)).toBeHidden();
+  await page.keyboard.press("Escape");
+  await expect(composer(page)).toHaveValue("для всех");
+
+  await reloadAs(page, anna);
+  await openChat(page, "Контакты", boris.id);
+  await expect(composer(page)).toHaveValue("для Бориса");
+  await openChat(page, "Группы", group.id);
+  await expect(composer(page)).toHaveValue("для всех");
+});
+
+test("a sent text leaves no draft, and the same text can be sent again", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna);
+  await openChat(page, "Контакты", boris.id);
+  const oneLine = await composer(page).evaluate((field) => field.clientHeight);
+  await page.keyboard.type("раз");
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.type("два");
+  await expect.poll(() => composer(page).evaluate((field) => field.clientHeight)).toBeGreaterThan(oneLine);
+  await page.keyboard.press("Enter");
+  await expect(control(page, "composer-send")).toBeDisabled();
+
+  await page.keyboard.insertText("раз\nдва");
+  await control(page, "composer-send").click();
+  await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["раз\nдва", "раз\nдва"]);
+  await expect(composer(page)).toHaveValue("");
+  await expect(page.locator(".input-wrap")).not.toHaveClass(/composer-has-text/);
+});
+
+test("a long press on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna);
+  await openChat(page, "Контакты", boris.id);
+  await page.keyboard.type("позже");
+  await control(page, "composer-send").hover();
+  await page.mouse.down();
+  await expect(page.getByText("Когда будет онлайн")).toBeVisible();
+  await page.mouse.up();
+  await page.keyboard.press("Escape");
+  await expect(page.getByText("Когда будет онлайн")).toBeHidden();
+  await expect(composer(page)).toHaveValue("позже");
+  expect(gateway.received("send")).toEqual([]);
+});
+
+test("the board editor writes markup, previews it and publishes on Ctrl+Enter", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const board = seed.board("Новости", [anna]);
+  const page = await openAs(anna);
+  await openChat(page, "Каналы", board.id);
+  await control(page, "board-editor-toggle").click();
+  const preview = page.locator(".board-editor-preview-body");
+  await expect(preview).toHaveText("Пусто — напишите новость выше");
+
+  await page.keyboard.type("Выпуск");
+  await control(page, "board-tool-heading").click();
+  await page.keyboard.press("Enter");
+  await control(page, "board-tool-kind-added").click();
+  await page.keyboard.type("Новое");
+  await expect(preview.locator(".board-post")).toContainText("Новое");
+  await expect(preview).not.toContainText("#");
+
+  await page.keyboard.press("Control+Enter");
+  expect(await gateway.waitFor("send")).toMatchObject({ room: board.id, text: "# Выпуск\n\n##+ Новое\n-" });
+});
+
+test("with two tabs open a scheduled post goes out once, and a cancelled one never", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const board = seed.board("Новости", [anna]);
+  const time = new Date("2030-05-13T09:30:00Z");
+  const first = await openAs(anna, { timezoneId: "UTC", prepare: (page) => page.clock.install({ time }) });
+  const second = await openTab(first);
+  await signIn(second, anna);
+  for (const tab of [first, second]) {
+    await openChat(tab, "Каналы", board.id);
+    await control(tab, "board-editor-toggle").click();
+  }
+
+  for (const text of ["отменённый", "по расписанию"]) {
+    await composer(first).fill(text);
+    await first.getByLabel("Публикация").fill("2030-05-13T09:32");
+    await control(first, "board-schedule-add").click();
+    await expect(composer(first)).toHaveValue("");
+  }
+  await second.locator(".board-sched-item", { hasText: "отменённый" }).getByRole("button").click();
+  for (const tab of [first, second]) await expect(tab.locator(".board-sched-text")).toHaveText(["по расписанию"]);
+
+  // The clock belongs to the browser profile, so both tabs' timers fire together.
+  await first.clock.fastForward("02:00");
+  await gateway.waitFor("send");
+  const lockIsBusy = async () => {
+    const { held = [], pending = [] } = await navigator.locks.query();
+    return [...held, ...pending].some(({ name }) => name?.includes("board_schedule"));
+  };
+  await expect.poll(() => first.evaluate(lockIsBusy)).toBe(false);
+  for (const tab of [first, second]) await expect(tab.locator(".board-sched-item")).toHaveCount(0);
+  expect(gateway.received("send")).toMatchObject([{ room: board.id, text: "по расписанию" }]);
+});

@@ -1,0 +1,96 @@
+import { expect, type Page } from "@playwright/test";
+import type { User } from "../../dev/gateway/data/records";
+import { openChat } from "../support/chat";
+import { withoutServiceWorker } from "../support/device/service-worker";
+import { test } from "../support/fixture";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const picker = (page: Page) => page.getByRole("dialog", { name: "Эмодзи" });
+const emojiButton = (page: Page) => page.getByRole("button", { name: "Открыть эмодзи" });
+const emoji = (page: Page, text: string) => picker(page).locator(`[data-emoji="${text}"]`).first();
+
+test("an emoji found by search replaces the selection and joins the recents", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await composer(page).fill("наш дом тут");
+  await composer(page).evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(4, 7));
+  await emojiButton(page).click();
+  await picker(page).getByRole("searchbox").fill("нет-такого");
+  await expect(picker(page)).toContainText("Ничего не найдено");
+  await picker(page).getByRole("searchbox").fill("дом");
+  await emoji(page, "🏠").click();
+  await page.keyboard.type("!");
+  await expect(composer(page)).toHaveValue("наш 🏠! тут");
+
+  await picker(page).getByRole("button", { name: "Очистить поиск" }).click();
+  await expect(page.locator("#emoji-section-recent .emoji-btn")).toHaveText(["🏠"]);
+  await picker(page).getByTitle("Флаги").click();
+  await expect(emoji(page, "🇷🇺")).toBeInViewport();
+  await expect(picker(page).getByTitle("Флаги")).toHaveAttribute("aria-selected", "true");
+  await page.keyboard.press("Escape");
+  await expect(picker(page)).toBeHidden();
+});
+
+for (const phone of [false, true]) {
+  test(`a reaction is picked by search ${phone ? "by touch" : "with a mouse"}`, async ({
+    anna,
+    boris,
+    seed,
+    openAs,
+  }) => {
+    seed.message(boris, anna, "Гол!", { reactions: [[boris, "👍"]] });
+    const page = await openAs(anna, { phone });
+    const press = phone ? "tap" : "click";
+    await openChat(page, boris);
+    await page.locator('[data-action="msg-react-add"]')[press]();
+    await picker(page).getByRole("searchbox").fill("футбол");
+    await emoji(page, "⚽️")[press]();
+    await expect(picker(page)).toBeHidden();
+    await expect(page.locator(".chat-lines")).toContainText("⚽️");
+    await expect(composer(page)).toHaveValue("");
+  });
+}
+
+test("a picker that failed to load is fetched again at the next use", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna, { prepare: withoutServiceWorker });
+  await openChat(page, boris);
+  await page.route("**/emoji-popover-*.js*", (route) => route.abort(), { times: 1 });
+  await page.route("**/emoji-sections-*.js*", (route) => route.abort(), { times: 1 });
+  const refusal = page.waitForEvent("console", (message) => message.text().includes("A module failed to load"));
+  await emojiButton(page).click();
+  await refusal;
+  await expect(picker(page)).toHaveCount(0);
+
+  await emojiButton(page).click();
+  await expect(picker(page)).toContainText("Не удалось загрузить эмодзи");
+  await emojiButton(page).click();
+  await expect(picker(page)).toBeHidden();
+
+  await emojiButton(page).click();
+  await expect(emoji(page, "👍")).toBeVisible();
+  await page.locator(".chat-host").click({ position: { x: 5, y: 5 } });
+  await expect(picker(page)).toBeHidden();
+});
+
+test("a reader who may not post on a board reacts through the dialog of all reactions", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const board = seed.board("Афиша", [boris, anna]);
+  const fans = [..."🍎🍏🍐🍊🍋🍌🍉🍇🍓🍈🍒🍑🥭"].map((fruit, index): [User, string] => [
+    seed.user(`fan${index}`),
+    fruit,
+  ]);
+  seed.message(boris, board, "Концерт", { reactions: fans });
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, board);
+  await page.getByRole("button", { name: "Показать все реакции" }).tap();
+  await page.locator('[data-action="modal-react-set"][data-emoji="🍎"]').tap();
+  await page.getByRole("button", { name: "Изменить реакцию" }).tap();
+  await emoji(page, "🔥").first().tap();
+  await expect(page.locator(".chat-lines .msg-react.is-active")).toHaveAttribute("data-emoji", "🔥");
+});

@@ -1,0 +1,55 @@
+import { expect, type Page } from "@playwright/test";
+import { setTabFocused } from "../support/device/visibility";
+import { test } from "../support/fixture";
+import { openTab } from "../support/sign-in";
+
+/** Runs in every tab, none of which has the focus at first. It notes each tone and each system notification. */
+function recordAlerts(): void {
+  const alerts: string[] = [];
+  const { start } = OscillatorNode.prototype;
+  OscillatorNode.prototype.start = function (this: OscillatorNode, when) {
+    alerts.push(`${this.frequency.value} Hz`);
+    start.call(this, when);
+  };
+
+  class RecordedNotification {
+    static permission = "granted";
+    constructor(title: string) {
+      alerts.push(title);
+    }
+  }
+
+  document.hasFocus = () => false;
+  Object.assign(window, { alerts, Notification: RecordedNotification });
+}
+
+const alertsOf = (tabs: Page[]) => Promise.all(tabs.map((tab) => tab.evaluate("alerts")));
+
+test("of two tabs only one alerts: the focused one, or else the one that leads", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const first = await openAs(anna, { prepare: (page) => page.context().addInitScript(recordAlerts) });
+  const second = await openTab(first, anna);
+  const tabs = [first, second];
+
+  async function expectAlerts(shownText: string, alerts: string[][]): Promise<void> {
+    for (const tab of tabs) await expect(tab.locator("body")).toContainText(shownText);
+    await expect.poll(() => alertsOf(tabs)).toEqual(alerts);
+  }
+
+  seed.message(boris, anna, "Никто не смотрит", { live: true });
+  const unattended = ["Сообщение от Борис", "880 Hz"];
+  await expectAlerts("Никто не смотрит", [unattended, []]);
+
+  await setTabFocused(second, true);
+  seed.message(boris, anna, "Смотрят во вторую", { live: true });
+  await expectAlerts("Смотрят во вторую", [unattended, ["880 Hz"]]);
+
+  // The server may repeat a request; the user has heard of it already.
+  for (const from of ["111-111-111", "111-111-111", "222-222-222"]) gateway.push(anna, { type: "authz_request", from });
+  await expectAlerts("Входящий запрос: 222-222-222", [unattended, ["880 Hz", "660 Hz", "660 Hz"]]);
+});

@@ -1,0 +1,101 @@
+import { expect, type Page } from "@playwright/test";
+import { setTabHidden } from "../support/device/visibility";
+import { test } from "../support/fixture";
+import { openTab, signIn } from "../support/sign-in";
+import { PASSWORD } from "../support/test-gateway";
+
+const signInPage = (page: Page) => page.locator("#auth-pages");
+const submitButton = (page: Page) => signInPage(page).locator("button[type=submit]");
+const statusLine = (page: Page) => page.locator(".hdr-status");
+
+async function expectRole(page: Page, role: string): Promise<void> {
+  await expect.poll(() => page.evaluate("globalThis.__tolvira_net_role")).toBe(role);
+}
+
+test("a new user registers, and their session is kept in no storage and no cookie", async ({ openApp, gateway }) => {
+  const page = await openApp();
+  await expect(submitButton(page)).toBeEnabled();
+  await page.locator("#auth-pw1").fill(PASSWORD);
+  await page.locator("#auth-pw2").fill(PASSWORD);
+  await submitButton(page).click();
+  await expect(signInPage(page)).toBeHidden();
+  await gateway.waitFor("client_info");
+
+  gateway.dropSockets();
+  const token = String((await gateway.waitFor("auth"))?.session);
+  expect(token.length).toBeGreaterThanOrEqual(16);
+  await expect(signInPage(page)).toBeHidden();
+  const stored = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, document.cookie]));
+  expect(stored).toContain("tolvira_user_id");
+  expect(stored).not.toContain(token);
+
+  await page.reload();
+  await expect(page.getByText("Продолжить вход")).toBeVisible();
+});
+
+test("a wrong password is explained and keeps what was typed; a handle signs in", async ({ openApp, anna }) => {
+  const page = await openApp();
+  await expect(submitButton(page)).toBeEnabled();
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.locator("#auth-id").fill("@anna");
+  await page.locator("#auth-pw").fill("not the password");
+  await page.keyboard.press("Enter");
+
+  await expect(signInPage(page).getByText("Неверный пароль")).toBeVisible();
+  await expect(page.locator("#auth-id")).toHaveValue("@anna");
+  await expect(page.locator("#auth-pw")).toHaveValue("not the password");
+
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await expect(signInPage(page)).toBeHidden();
+  await expect(page.locator(".hdr-left")).toContainText(anna.id);
+});
+
+test("after an outage the session resumes without a password", async ({ openAs, anna, gateway }) => {
+  const page = await openAs(anna);
+  const comeBack = gateway.goDown();
+  await expect(signInPage(page)).toBeVisible();
+
+  comeBack();
+  await expect(signInPage(page)).toBeHidden({ timeout: 15_000 });
+  expect(gateway.received("auth").map((frame) => "session" in frame)).toEqual([false, true]);
+});
+
+test("two tabs share one socket, and the lead moves when its owner hides or closes", async ({
+  openAs,
+  anna,
+  gateway,
+}) => {
+  const first = await openAs(anna);
+  const second = await openTab(first);
+  let socketsOfSecond = 0;
+  second.on("websocket", () => socketsOfSecond++);
+  await signIn(second, anna);
+  await expectRole(second, "follower");
+
+  gateway.push(anna, { type: "sessions_logout_others_result", ok: true, count: 3 });
+  for (const tab of [first, second]) await expect(statusLine(tab)).toHaveText("Другие устройства отключены: 3.");
+  expect(socketsOfSecond).toBe(0);
+
+  const resumes = () => gateway.received("auth").filter((frame) => "session" in frame).length;
+  await setTabHidden(first, true);
+  await expectRole(second, "leader");
+  await expect.poll(resumes).toBe(1);
+  for (const tab of [first, second]) await expect(signInPage(tab)).toBeHidden();
+  expect(socketsOfSecond).toBe(1);
+
+  await setTabHidden(first, false);
+  await second.close();
+  await expectRole(first, "leader");
+  await expect.poll(resumes).toBe(2);
+  await expect(signInPage(first)).toBeHidden();
+});
+
+test("a duplicated tab, which inherits its source's id, still hears the leader", async ({ openAs, anna }) => {
+  const source = await openAs(anna);
+  const [twin] = await Promise.all([source.waitForEvent("popup"), source.evaluate(() => void window.open("/"))]);
+  await signIn(twin, anna);
+  await expectRole(twin, "follower");
+  const instanceId = (tab: Page) => tab.evaluate(() => sessionStorage.getItem("tolvira_instance_id_v1"));
+  expect(await instanceId(twin)).toBe(await instanceId(source));
+});

@@ -1,0 +1,55 @@
+import { createConversation } from "../support/fault-run/conversation";
+import { createDice } from "../support/fault-run/dice";
+import { createFaults } from "../support/fault-run/faults";
+import { type Seat, takeSeat } from "../support/fault-run/seat";
+import { test } from "../support/fixture";
+import { openTab } from "../support/sign-in";
+
+const SEED = process.env.FAULT_SEED ?? "1";
+const MESSAGES = Number(process.env.FAULT_MESSAGES ?? 70);
+const FAULTS = Number(process.env.FAULT_COUNT ?? 9);
+const FAULTS_PER_FILE = 4;
+/** A reload hides what a tab showed before it, so the tabs are also compared on the way. */
+const FAULTS_PER_CHECK = 3;
+const TIME_PER_FAULT_MS = 30_000;
+
+test(`two users end with the same conversation after ${FAULTS} faults (seed ${SEED})`, async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  test.setTimeout((FAULTS + 3) * TIME_PER_FAULT_MS);
+  const first = await openAs(anna);
+  const twins: [Seat, Seat] = [
+    { user: anna, peer: boris, page: first },
+    { user: anna, peer: boris, page: await openTab(first, anna) },
+  ];
+  const single: Seat = { user: boris, peer: anna, page: await openAs(boris) };
+  const seats = [...twins, single];
+  await Promise.all(seats.map(takeSeat));
+
+  const dice = createDice(SEED);
+  const conversation = createConversation(gateway, seats);
+  const kinds = Object.entries(createFaults({ gateway, dice, conversation, twins, single }));
+  // Every kind comes up once before any comes up again.
+  const laps = Array.from({ length: Math.ceil(FAULTS / kinds.length) }, () => dice.shuffled(kinds));
+
+  async function talkUpTo(count: number): Promise<void> {
+    do await conversation.talk(dice.some(seats));
+    while (conversation.count() < count);
+  }
+
+  for (const [index, [name, strike]] of laps.flat().slice(0, FAULTS).entries()) {
+    await test.step(`fault ${index + 1}: ${name}`, async () => {
+      await talkUpTo((MESSAGES * index) / FAULTS);
+      if (index % FAULTS_PER_FILE === 0) await conversation.sendFile(dice.either(dice.either(...twins), single));
+      await strike();
+      if (index % FAULTS_PER_CHECK === 0) await conversation.expectSettled();
+    });
+  }
+  await talkUpTo(MESSAGES);
+
+  await conversation.expectSettled();
+  await Promise.all(seats.map(conversation.expectShownWhole));
+});

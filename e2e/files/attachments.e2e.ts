@@ -1,0 +1,76 @@
+import { expect, type Page } from "@playwright/test";
+import { drawLandscape } from "../../dev/gateway/demo/pictures";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+
+const composer = (page: Page) => page.locator(".input-wrap .composer-field textarea");
+const drawPictures = () => Promise.all([0, 1, 2].map((seed) => drawLandscape(seed, 640, 480)));
+
+function carry(page: Page, pictures: Uint8Array[]) {
+  return page.evaluateHandle(
+    (contents) => {
+      const data = new DataTransfer();
+      for (const bytes of contents) data.items.add(new File([Uint8Array.from(bytes)], "", { type: "image/jpeg" }));
+      return data;
+    },
+    pictures.map((bytes) => [...bytes]),
+  );
+}
+
+const WAYS: Record<string, (page: Page, pictures: Uint8Array[]) => Promise<void>> = {
+  async button(page, pictures) {
+    const chooser = page.waitForEvent("filechooser");
+    await page.getByRole("button", { name: "Прикрепить файл" }).click();
+    const files = pictures.map((bytes, at) => ({
+      name: `${at}.jpg`,
+      mimeType: "image/jpeg",
+      buffer: Buffer.from(bytes),
+    }));
+    await (await chooser).setFiles(files);
+  },
+
+  async paste(page, pictures) {
+    await composer(page).evaluate(
+      (field, clipboardData) => field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true })),
+      await carry(page, pictures),
+    );
+  },
+
+  async drop(page, pictures) {
+    const dataTransfer = await carry(page, pictures);
+    await composer(page).dispatchEvent("dragenter", { dataTransfer });
+    await expect(page.locator(".composer-drag")).toBeVisible();
+    await composer(page).dispatchEvent("drop", { dataTransfer });
+    await expect(page.locator(".composer-drag")).toHaveCount(0);
+  },
+};
+
+test.beforeEach(({ seed, anna, boris }) => {
+  seed.message(boris, anna, "Покажешь?");
+});
+
+for (const [way, attach] of Object.entries(WAYS)) {
+  test(`pictures attached by ${way} arrive as an album with the typed caption`, async ({ anna, boris, openAs }) => {
+    const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+    await composer(sender).fill("Вид с перевала ");
+    await attach(sender, await drawPictures());
+    await expect(sender.getByLabel("Описание")).toHaveValue("Вид с перевала");
+    await sender.locator(".modal-file-send").getByRole("button", { name: "Отправить", exact: true }).click();
+
+    await expect(receiver.locator(".chat-album-item img")).toHaveCount(3);
+    await expect(receiver.locator(".chat-lines").getByText("Вид с перевала")).toHaveCount(1);
+    await expect(composer(sender)).toHaveValue("");
+  });
+}
+
+test("cancelling the dialog gives the composer its text back", async ({ anna, boris, openAs, gateway }) => {
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await composer(page).fill("черновик");
+  await WAYS.button?.(page, await drawPictures());
+  await page.getByLabel("Описание").fill("другое");
+  await page.getByRole("button", { name: "Отмена" }).click();
+  await expect(composer(page)).toHaveValue("черновик");
+  expect(gateway.received("file_offer")).toEqual([]);
+});

@@ -1,0 +1,72 @@
+import { randomBytes } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { waitForWorker } from "../support/device/service-worker";
+import { fileRow, MIB, sha256 } from "../support/files";
+import { test as base } from "../support/fixture";
+import { reloadAs } from "../support/sign-in";
+import type { TestGateway } from "../support/test-gateway";
+
+const NAME = "Отчёт.zip";
+
+const test = base.extend<{ chatWithFile: (size: number) => Promise<{ page: Page; digest: string }> }>({
+  chatWithFile: ({ anna, boris, seed, openAs }, use) =>
+    use(async (size) => {
+      const bytes = randomBytes(size);
+      await seed.file(boris, anna, { name: NAME, bytes });
+      const page = await openAs(anna);
+      await waitForWorker(page);
+      await openChat(page, boris);
+      return { page, digest: sha256(bytes) };
+    }),
+});
+
+const button = (page: Page, name: string) => fileRow(page, NAME).getByRole("button", { name });
+
+async function save(page: Page, label = "Скачать") {
+  const [download] = await Promise.all([page.waitForEvent("download"), button(page, label).click()]);
+  const digest = sha256(await readFile(await download.path()));
+  return { digest, name: download.suggestedFilename(), streamed: download.url().includes("__tolvira_stream__") };
+}
+
+const routes: [string, (gateway: TestGateway) => void, number[]][] = [
+  ["over HTTP", () => {}, [200]],
+  ["with the connection cut", (gateway) => gateway.cutDownload(), [200, 206]],
+  ["with an expired address", (gateway) => gateway.refuseDownload(401), [401, 200]],
+  ["over the socket fallback", (gateway) => gateway.refuseDownload(404), [404]],
+];
+
+for (const [route, disturb, statuses] of routes) {
+  for (const streamed of [false, true]) {
+    test(`a file is saved whole ${route}${streamed ? ", through the worker's stream" : ""}`, async ({
+      chatWithFile,
+      gateway,
+    }) => {
+      const { page, digest } = await chatWithFile(streamed ? 9 * MIB : MIB);
+      disturb(gateway);
+      expect(await save(page)).toEqual({ digest, name: NAME, streamed });
+      await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Готово");
+      expect(gateway.transfers.map(({ status }) => status)).toEqual(statuses);
+    });
+  }
+}
+
+test("a holed file is an error, and the retry saves it", async ({ chatWithFile, gateway }) => {
+  const { page, digest } = await chatWithFile(MIB);
+  gateway.refuseDownload(404);
+  gateway.loseReply("file_chunk");
+  await button(page, "Скачать").click();
+  await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+  expect(await save(page, "Повторить")).toMatchObject({ digest });
+});
+
+test("a cached file is saved without a request", async ({ anna, boris, chatWithFile, gateway }) => {
+  const { page, digest } = await chatWithFile(MIB);
+  await save(page);
+  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith("tolvira_file_blob_index")));
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  expect(await save(page)).toMatchObject({ digest });
+  expect(gateway.received("file_get")).toHaveLength(1);
+});

@@ -1,0 +1,202 @@
+import { randomBytes } from "node:crypto";
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { fileRow, heldDigest, MIB, sha256, shareFile } from "../support/files";
+import { test } from "../support/fixture";
+import { openTab, reloadAs } from "../support/sign-in";
+import type { TestGateway } from "../support/test-gateway";
+
+const PDF = "application/pdf";
+const NAME = "report.pdf";
+const UPLOAD_ATTEMPTS = 5;
+const ALL_ATTEMPTS_MS = 30_000;
+
+const routes: [string, (gateway: TestGateway) => void, (gateway: TestGateway) => unknown][] = [
+  ["over HTTP", () => {}, ({ transfers }) => transfers.some(({ method }) => method === "PATCH")],
+  [
+    "after a cut upload",
+    (gateway) => gateway.cutUpload(),
+    ({ transfers }) => transfers.some(({ method }) => method === "HEAD"),
+  ],
+  [
+    "after a cut download",
+    (gateway) => gateway.cutDownload(),
+    ({ transfers }) => transfers.some(({ status }) => status === 206),
+  ],
+  [
+    "with an expired address",
+    (gateway) => gateway.refuseDownload(401),
+    ({ transfers }) => transfers.some(({ status }) => status === 401),
+  ],
+  [
+    "uploaded through the socket",
+    (gateway) => gateway.refuseUpload(405),
+    (gateway) => gateway.received("file_chunk").length,
+  ],
+];
+
+for (const [route, disturb, wasTaken] of routes) {
+  test(`a file arrives whole ${route}`, async ({ anna, boris, seed, gateway, openAs }) => {
+    seed.message(anna, boris, "Привет");
+    const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+    const bytes = randomBytes(MIB - 7);
+    disturb(gateway);
+    await shareFile(sender, NAME, PDF, bytes);
+
+    await expect(fileRow(sender, NAME)).toContainText("Файл загружен");
+    expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
+    expect(wasTaken(gateway)).toBeTruthy();
+  });
+}
+
+const stateChip = (page: Page) => fileRow(page, NAME).locator(".file-chip-state");
+
+const failures: [string, (gateway: TestGateway, upload: () => Promise<void>) => Promise<void>][] = [
+  [
+    "a refused upload",
+    (gateway, upload) => {
+      for (let attempt = 0; attempt < UPLOAD_ATTEMPTS; attempt++) gateway.refuseUpload(403);
+      return upload();
+    },
+  ],
+  [
+    "an upload with a hole",
+    (gateway, upload) => {
+      gateway.refuseUpload(405);
+      gateway.loseRequest("file_chunk");
+      return upload();
+    },
+  ],
+  [
+    "an offer lost with the connection",
+    async (gateway, upload) => {
+      gateway.loseRequest("file_offer");
+      await upload();
+      await gateway.waitFor("file_offer");
+      gateway.dropSockets();
+    },
+  ],
+];
+
+for (const [failure, fail] of failures) {
+  test(`${failure} is an error, and the retry delivers the file once`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    seed.message(anna, boris, "Привет");
+    const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+    const bytes = randomBytes(200_000);
+    await fail(gateway, () => shareFile(sender, NAME, PDF, bytes));
+    await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
+
+    // Without a connection the click is refused.
+    await expect(async () => {
+      await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
+      await expect(stateChip(sender)).not.toHaveText("Ошибка", { timeout: 1000 });
+    }).toPass();
+    expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
+    for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);
+  });
+}
+
+test("a failed upload is still an error after a reload, and is sent again from the cache", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  for (let attempt = 0; attempt < UPLOAD_ATTEMPTS; attempt++) gateway.refuseUpload(403);
+  const bytes = randomBytes(1000);
+  await shareFile(page, NAME, PDF, bytes);
+  await expect(stateChip(page)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect(stateChip(page)).toHaveText("Ошибка");
+  await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
+  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+  await expect(fileRow(page, NAME)).toHaveCount(1);
+});
+
+test("a tab without a socket of its own uploads through the leader's", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const follower = await openTab(await openAs(anna), anna);
+  await openChat(follower, boris);
+  gateway.refuseUpload(405);
+  const bytes = randomBytes(2 * MIB);
+  await shareFile(follower, NAME, PDF, bytes);
+  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+});
+
+test("photos fill in by themselves, and come from the cache after a reload", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  for (const text of ["Утро", "Вечер"]) await seed.picture(boris, anna, { text });
+  const page = await openAs(anna);
+  async function expectWholePhotos(): Promise<void> {
+    await openChat(page, boris);
+    await expect(page.locator(".chat-file-preview[data-url] img")).toHaveCount(2);
+    await expect(page.locator(".chat-file-img").last()).not.toHaveJSProperty("naturalWidth", 0);
+  }
+  await expectWholePhotos();
+  await expect
+    .poll(() => page.evaluate(async () => (await (await caches.open("tolvira_file_blob_cache_v1")).keys()).length))
+    .toBe(4);
+  const traffic = () => [gateway.received("file_get").length, gateway.transfers.length];
+  const before = traffic();
+  expect(gateway.transfers).toHaveLength(2);
+
+  await reloadAs(page, anna);
+  await expectWholePhotos();
+  expect(traffic()).toEqual(before);
+});
+
+test("a second tab downloads nothing that the first one asked for", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.message(boris, anna, "Привет");
+  const first = await openAs(anna);
+  const second = await openTab(first, anna);
+  await Promise.all([openChat(first, boris), openChat(second, boris)]);
+  await seed.picture(boris, anna, { live: true });
+
+  for (const tab of [first, second]) await expect(tab.locator(".chat-file-img")).toBeVisible();
+  await expect(first.locator(".chat-file-preview[data-url]")).toBeVisible();
+  expect(gateway.transfers).toHaveLength(1);
+});
+
+function recordVideo(page: Page): Promise<number[]> {
+  return page.evaluate(async () => {
+    const stream = await navigator.mediaDevices.getUserMedia({ video: { width: 640, height: 480 } });
+    const recorder = new MediaRecorder(stream, { mimeType: "video/webm" });
+    const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
+    recorder.start();
+    setTimeout(() => recorder.stop(), 1000);
+    return [...new Uint8Array(await (await recorded).data.arrayBuffer())];
+  });
+}
+
+test("a sent video gets a poster drawn from its own bytes", async ({ anna, boris, seed, openAs }) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna, { permissions: ["camera"] });
+  await openChat(page, boris);
+  await shareFile(page, "film.webm", "video/webm", Buffer.from(await recordVideo(page)));
+  await expect(page.locator("video.chat-file-video")).toHaveAttribute("poster", /^blob:/);
+});

@@ -1,0 +1,62 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { fileRow } from "../support/files";
+import { test } from "../support/fixture";
+import { naturalWidth, openFilesPage, openInViewer } from "../support/viewer";
+
+const SCRIPT = `<script>localStorage.setItem("hacked", location.href)</script>`;
+const HTML = `<!doctype html><html><body>${SCRIPT}</body></html>`;
+const SVG = `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="200"><circle r="90"/>${SCRIPT}</svg>`;
+
+/** As "open in a new tab" does with any link, picture or frame. An address that is saved instead aborts the visit. */
+async function visitEveryAddress(page: Page): Promise<void> {
+  const addresses = await page
+    .locator('[src^="blob:"], [href^="blob:"], [data-url^="blob:"], img[src^="data:"]')
+    .evaluateAll((all) => all.map((each) => each.getAttribute("src") ?? each.getAttribute("href") ?? each.dataset.url));
+  expect(addresses.length).toBeGreaterThan(0);
+  const tab = await page.context().newPage();
+  for (const address of new Set(addresses)) await tab.goto(address ?? "").catch(() => {});
+  await tab.close();
+}
+
+/** Resolves when the click has ended in a loaded window or in a saved file. */
+async function pressOpen(page: Page, name: string): Promise<void> {
+  const opened = page.context().waitForEvent("page");
+  const outcome = Promise.any([opened.then((tab) => tab.waitForLoadState()), page.waitForEvent("download")]);
+  await fileRow(page, name).getByText("Открыть", { exact: true }).click();
+  await outcome;
+}
+
+const FILES = [
+  { name: "report.pdf", mime: "text/html", bytes: HTML },
+  { name: "photo.png", mime: "text/html", bytes: HTML },
+  { name: "page.html", mime: "image/png", bytes: HTML },
+  { name: "logo.svg", mime: "image/svg+xml", bytes: SVG, isDrawn: true },
+  { name: "cat.jpg", mime: "IMAGE/SVG+XML; charset=utf-8", bytes: SVG, isDrawn: true },
+];
+
+for (const { isDrawn, ...file } of FILES) {
+  test(`${file.name} sent as ${file.mime} runs no script`, async ({ anna, boris, seed, openAs, pageErrors }) => {
+    await seed.file(boris, anna, file);
+    const page = await openAs(anna);
+    await openChat(page, boris);
+    if (isDrawn) await expect.poll(() => naturalWidth(page.locator(".chat-file-img"))).toBeGreaterThan(0);
+    await openInViewer(page, file.name);
+    if (isDrawn) await expect.poll(() => naturalWidth(page.locator(".viewer-img-loaded"))).toBe(320);
+    else await expect(page.getByText(/^Не удалось загрузить$|^Если PDF не открылся/)).toBeVisible();
+    await visitEveryAddress(page);
+    await page.keyboard.press("Escape");
+
+    await openFilesPage(page);
+    await visitEveryAddress(page);
+    if (!file.name.endsWith(".pdf")) await pressOpen(page, file.name);
+    await page.getByRole("button", { name: "Очистить завершенные" }).click();
+    await expect(fileRow(page, file.name)).toContainText("В кэше");
+    await pressOpen(page, file.name);
+
+    expect(await page.evaluate(() => localStorage.getItem("hacked"))).toBeNull();
+    // A data address opened as a page runs without an origin, where the storage refuses it.
+    const errors = pageErrors.splice(0);
+    expect(errors.filter(({ message }) => !message.includes("'data:' URLs"))).toEqual([]);
+  });
+}

@@ -1,0 +1,144 @@
+import { expect, type Locator, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+
+const strip = (page: Page) => page.locator(".composer-recorder");
+const header = (page: Page) => page.locator("header").first();
+
+/** Keeps the count of the page's live camera and microphone tracks readable from the test. */
+function watchDevices(page: Page) {
+  return page.addInitScript(() => {
+    const tracks: MediaStreamTrack[] = [];
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await open(constraints);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+    Object.defineProperty(window, "liveTracks", { get: () => tracks.filter((t) => t.readyState === "live").length });
+  });
+}
+
+const WITH_DEVICES = { permissions: ["camera", "microphone"], prepare: watchDevices };
+const liveTracks = (page: Page) => page.evaluate(() => Reflect.get(window, "liveTracks"));
+
+async function expectDevicesReleased(page: Page): Promise<void> {
+  await expect(strip(page)).toBeHidden();
+  expect(await liveTracks(page)).toBe(0);
+}
+
+async function pressVoiceButton(page: Page) {
+  const { x = 0, y = 0 } = (await page.locator(".composer-voice").boundingBox()) ?? {};
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  return { slide: (dx: number, dy: number) => page.mouse.move(x + 20 + dx, y + 20 + dy, { steps: 4 }) };
+}
+
+function untilRecorded(page: Page, seconds: number): Promise<void> {
+  const shown = async () => Number((await page.locator(".composer-recorder-time").textContent())?.split(":")[1]);
+  return expect.poll(shown).toBeGreaterThanOrEqual(seconds);
+}
+
+function expectPlaying(media: Locator): Promise<void> {
+  return expect.poll(() => media.evaluate((player: HTMLMediaElement) => player.currentTime)).toBeGreaterThan(0.2);
+}
+
+test.beforeEach(({ seed, anna, boris }) => {
+  seed.message(boris, anna, "Расскажешь?");
+});
+
+test("a held voice note is sent on release and plays for the other user", async ({ anna, boris, openAs }) => {
+  const [sender, receiver] = await Promise.all([openAs(anna, WITH_DEVICES), openAs(boris)]);
+  await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+  await pressVoiceButton(sender);
+  await untilRecorded(sender, 1);
+  expect(await liveTracks(sender)).toBe(1);
+  await sender.mouse.up();
+  await expectDevicesReleased(sender);
+
+  await receiver.locator(".chat-voice-play").click();
+  await expectPlaying(receiver.locator(".chat-voice-audio"));
+});
+
+test("sliding left cancels a voice note, and sliding up locks it", async ({ anna, boris, openAs, gateway }) => {
+  const page = await openAs(anna, WITH_DEVICES);
+  await openChat(page, boris);
+  const first = await pressVoiceButton(page);
+  await untilRecorded(page, 1);
+  await first.slide(-80, 0);
+  await expect(header(page)).toContainText("Запись отменена");
+  await page.mouse.up();
+  await expectDevicesReleased(page);
+
+  const second = await pressVoiceButton(page);
+  await second.slide(0, -80);
+  await page.mouse.up();
+  await untilRecorded(page, 1);
+  await expect(strip(page)).toContainText("Запись закреплена");
+  await page.getByRole("button", { name: "Отправить запись" }).click();
+  await gateway.waitFor("file_offer");
+  expect(gateway.received("file_offer")).toMatchObject([{ name: expect.stringMatching(/^voice_/) }]);
+  await expectDevicesReleased(page);
+});
+
+test("a video note is recorded on a phone and plays for the other user", async ({ anna, boris, openAs }) => {
+  const [sender, receiver] = await Promise.all([openAs(anna, { ...WITH_DEVICES, phone: true }), openAs(boris)]);
+  await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+  await sender.locator(".composer-video-note").tap();
+  await expectPlaying(strip(sender).locator("video"));
+  await sender.getByRole("button", { name: "Начать запись" }).tap();
+  const selfView = await strip(sender).locator("video").elementHandle();
+  await untilRecorded(sender, 2);
+  expect(await selfView?.evaluate((video) => video.isConnected)).toBe(true);
+  await sender.getByRole("button", { name: "Отправить запись" }).tap();
+  await expectDevicesReleased(sender);
+
+  const note = receiver.locator(".chat-file-preview-video-note");
+  await note.locator('[data-action="media-toggle"]').click();
+  await expectPlaying(note.locator("video"));
+});
+
+test("a press that comes before the recorders have loaded still records", async ({ anna, boris, openAs }) => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const page = await openAs(anna, {
+    permissions: ["microphone"],
+    async prepare(opening) {
+      // A service worker would serve the module past the route.
+      await opening.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "serviceWorker"));
+      await opening.route("**/install-recorders*", (route) => arrival.then(() => route.continue()));
+    },
+  });
+  await openChat(page, boris);
+  await pressVoiceButton(page);
+  await expect(strip(page)).toHaveCount(0);
+  arrive();
+  await untilRecorded(page, 1);
+  await page.mouse.up();
+  await expect(page.locator(".chat-voice")).toBeVisible();
+});
+
+test("denied permissions are shown on the buttons and explained", async ({ anna, boris, openAs }) => {
+  // Granting one permission denies all the others.
+  const page = await openAs(anna, { permissions: ["geolocation"] });
+  await openChat(page, boris);
+  await page.getByTitle("Голосовое (нет доступа к микрофону)").click();
+  await expect(header(page)).toContainText("Разрешите микрофон в настройках приложения или браузера");
+  await page.getByTitle("Видео-сота (нет доступа к камере и микрофону)").click();
+  await expect(header(page)).toContainText("затем нажмите видео ещё раз");
+  await expect(page.getByRole("button", { name: "Проверить снова" })).toBeVisible();
+});
+
+test("a running recording stays in sight on another page", async ({ anna, boris, openAs }) => {
+  const page = await openAs(anna, WITH_DEVICES);
+  await openChat(page, boris);
+  await page.locator(".composer-voice").press("Enter");
+  await expect(strip(page)).toBeVisible();
+  await page.keyboard.press("F7");
+  await expect(page.locator(".page-files")).toBeVisible();
+  await expect(page.locator(".composer-row")).toBeHidden();
+  await strip(page).getByRole("button", { name: "Отменить запись" }).click();
+  await expectDevicesReleased(page);
+});

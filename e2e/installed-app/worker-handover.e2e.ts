@@ -1,0 +1,73 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
+import { fileRow } from "../support/files";
+import { test } from "../support/fixture";
+import { reloadAs, signIn } from "../support/sign-in";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
+
+test("a notification's link opens its chat, in a new window and in an open one", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  seed.message(boris, anna, "от Бориса");
+  seed.message(vera, anna, "от Веры");
+  const page = await openAs(anna, { path: `/?push_from=${boris.id}` });
+  await expect(line(page, "от Бориса")).toBeVisible();
+  await expect(page).toHaveURL("/");
+
+  await waitForWorker(page);
+  await page
+    .context()
+    .serviceWorkers()[0]
+    ?.evaluate(`clients.matchAll().then(([window]) =>
+    window.postMessage({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "${vera.id}" } }))`);
+  await expect(line(page, "от Веры")).toBeVisible();
+});
+
+test("shared text and files reach the chat that is opened", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.messages(boris, anna, 1);
+  const page = await openAs(anna);
+  await waitForWorker(page);
+
+  await submitShare(page, "./share/", "ссылка дня");
+  await signIn(page, anna);
+  await openChat(page, boris);
+  await expect(composer(page)).toHaveValue("ссылка дня");
+
+  await submitShare(page, "./share/", "подпись", ["a.txt", "b.txt"]);
+  await signIn(page, anna);
+  await openChat(page, boris);
+  await expect(fileRow(page, "b.txt")).toBeVisible();
+  await expect
+    .poll(() => gateway.received("file_offer").map(({ name, text }) => [name, text ?? ""]))
+    .toEqual([
+      ["a.txt", "подпись"],
+      ["b.txt", ""],
+    ]);
+});
+
+test("the worker's outbox copy hands a message back once", async ({ anna, boris, gateway, openApp }) => {
+  const texts = () => [...gateway.db.messages.values()].map(({ text }) => text);
+  const page = await openApp();
+  await waitForWorker(page);
+  const entry = { localId: "left-behind", ts: Date.now() / 1000, text: "из копии", to: boris.id };
+  await tellWorker(page, { type: "PWA_OUTBOX_SYNC", userId: anna.id, outbox: { [`dm:${boris.id}`]: [entry] } });
+
+  await signIn(page, anna);
+  await expect.poll(texts).toEqual(["из копии"]);
+  await openChat(page, boris);
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await composer(page).fill("следующее");
+  await composer(page).press("Enter");
+  await expect.poll(texts).toEqual(["из копии", "следующее"]);
+  await expect(line(page, "из копии")).toHaveCount(1);
+});

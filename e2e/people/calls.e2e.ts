@@ -1,0 +1,200 @@
+import { expect, type Page } from "@playwright/test";
+import type { Room, User } from "../../dev/gateway/data/records";
+import { findAccessibilityFaults } from "../support/accessibility";
+import { afterPaint, openChat } from "../support/chat";
+import { emitMeetingEvent, MEETING_URL, meetingLog, standInMeetingService } from "../support/device/meeting";
+import { test } from "../support/fixture";
+import { openTab } from "../support/sign-in";
+
+const callWindow = (page: Page) => page.locator(".modal-call");
+const control = (page: Page, name: string) => callWindow(page).getByRole("button", { name });
+const subLine = (page: Page) => page.locator(".call-peer-sub");
+const statusLine = (page: Page) => page.locator(".hdr-status");
+const plainFrame = (page: Page) => page.locator(".call-frame");
+
+async function call(page: Page, chat: User | Room, button = "Аудиозвонок"): Promise<void> {
+  await openChat(page, chat);
+  await page.getByRole("button", { name: button }).click();
+}
+
+test.beforeEach(({ seed, anna, boris }) => {
+  seed.message(boris, anna, "Позвони");
+});
+
+test("a call is placed, accepted, muted and ended", async ({ anna, boris, openAs }) => {
+  const caller = await openAs(anna, standInMeetingService().device);
+  const callee = await openAs(boris, standInMeetingService().device);
+  await call(caller, boris);
+
+  await expect(subLine(caller)).toHaveText("аудио · звоним…");
+  await expect(control(caller, "Отменить")).toBeVisible();
+  await expect(caller.locator(".call-jitsi iframe")).toHaveAttribute("allow", /camera; microphone/);
+  await expect(caller.locator(".call-quality")).toHaveAttribute(
+    "title",
+    "конференция подключена · участников: 2 · P2P",
+  );
+  expect(await caller.evaluate(() => standInMeeting?.options)).toMatchObject({
+    configOverwrite: { startWithVideoMuted: true, videoQuality: { maxBitratesVideo: { low: 150_000, high: 900_000 } } },
+  });
+
+  await expect(callee.locator(".call-hero")).toContainText("Аннааудио · входящий…");
+  await expect.poll(() => meetingLog(callee), "the script is ready, the meeting not joined").toEqual([]);
+  expect(await findAccessibilityFaults(callee)).not.toContainEqual(expect.stringContaining("call"));
+  await control(callee, "Принять").click();
+  for (const page of [caller, callee]) await expect(subLine(page)).toHaveText(/^аудио · в звонке · 0:(?!00)\d\d$/);
+
+  await control(callee, "Микрофон").click();
+  await expect(control(callee, "Микрофон")).toHaveClass(/call-ctl-off/);
+  await control(callee, "Завершить").click();
+  await expect(statusLine(caller)).toHaveText("Собеседник завершил звонок");
+  await expect(statusLine(callee)).toHaveText("Звонок завершен");
+  expect(await meetingLog(caller)).toEqual(["join", "dispose"]);
+  expect(await meetingLog(callee)).toEqual(["join", "toggleAudio", "hangup", "dispose"]);
+});
+
+test("a call finds nobody, is declined, is cancelled, and is missed", async ({ anna, boris, gateway, openAs }) => {
+  const caller = await openAs(anna, standInMeetingService().device);
+  await call(caller, boris);
+  await expect(statusLine(caller)).toHaveText("Пользователь оффлайн");
+
+  const callee = await openAs(boris, standInMeetingService().device);
+  await call(caller, boris, "Видеозвонок");
+  await control(callee, "Отклонить").click();
+  await expect(statusLine(caller)).toHaveText("Собеседник отклонил звонок");
+  await expect(statusLine(callee)).toHaveText("Звонок отклонен");
+
+  await call(caller, boris);
+  await expect(callWindow(callee)).toBeVisible();
+  await control(caller, "Отменить").click();
+  await expect(callWindow(callee)).toBeHidden();
+
+  await call(caller, boris);
+  await expect(callWindow(callee)).toBeVisible();
+  gateway.letCallsRingOut();
+  for (const page of [caller, callee]) {
+    await expect(statusLine(page)).toHaveText("Нет ответа");
+    await expect(callWindow(page)).toBeHidden();
+  }
+});
+
+test("whoever is in a call is busy", async ({ anna, boris, seed, gateway, openAs }) => {
+  const vera = seed.user("Вера");
+  seed.contacts(vera, boris);
+  seed.message(boris, vera, "Занят");
+  const callee = await openAs(boris, standInMeetingService().device);
+  const first = await gateway.connectAs(anna);
+  await first.send({ type: "call_create", mode: "video", peer: boris.id, local_id: "first" });
+  await control(callee, "Принять").click();
+
+  const second = await openAs(vera, standInMeetingService().device);
+  await call(second, boris);
+  await expect(statusLine(second)).toHaveText("Пользователь занят");
+
+  // A server that rings all the same is turned down by the client.
+  gateway.push(boris, { type: "call_invite", call_id: "second", room_name: "other", from: vera.id });
+  expect(await gateway.waitFor("call_reject")).toMatchObject({ call_id: "second" });
+  await expect(callee.locator(".call-peer")).toContainText("Аннавидео · в звонке");
+
+  await emitMeetingEvent(callee, "readyToClose");
+  await expect.poll(() => first.received("call_state").at(-1)).toMatchObject({ state: "ended", ended_by: boris.id });
+});
+
+for (const [script, embed] of [
+  ["working", ".call-jitsi iframe"],
+  ["missing", ".call-frame"],
+  ["throwing", ".call-frame"],
+] as const) {
+  test(`with a ${script} script the meeting loads once, through redraws and a reconnect`, async ({
+    anna,
+    boris,
+    gateway,
+    openAs,
+  }) => {
+    const service = standInMeetingService(script);
+    const page = await openAs(anna, service.device);
+    const other = await gateway.connectAs(boris);
+    await call(page, boris);
+    const meeting = page.frameLocator(embed).getByText("Meeting");
+    await expect(meeting).toBeVisible();
+
+    await other.send({ type: "call_accept", call_id: String(other.received("call_invite")[0]?.call_id) });
+    await other.send({ type: "send", to: anna.id, text: "Слышно?" });
+    await expect(subLine(page)).toContainText("в звонке");
+    const comeBack = gateway.goDown();
+    await expect(page.locator(".overlay-auth")).toBeVisible();
+    await expect(meeting).toBeVisible();
+    comeBack();
+    await expect(page.locator(".overlay-viewer")).toBeVisible();
+    gateway.push(anna, { type: "update_required", latest: "99.0.0" });
+    await expect(statusLine(page)).toContainText("Доступно обновление");
+
+    await expect(meeting).toBeVisible();
+    await expect(control(page, "Микрофон")).toBeEnabled({ enabled: script === "working" });
+    await control(page, "Завершить").click();
+    await expect.poll(() => other.received("call_state").at(-1)).toMatchObject({ state: "ended", ended_by: anna.id });
+    expect(service.visits).toHaveLength(1);
+  });
+}
+
+for (const hangsUp of [false, true]) {
+  test(`a late script ${hangsUp ? "joins no call that is over" : "takes over from the plain frame, once"}`, async ({
+    anna,
+    boris,
+    gateway,
+    openAs,
+  }) => {
+    const service = standInMeetingService();
+    const releaseScript = service.holdScript();
+    const page = await openAs(anna, service.device);
+    const other = await gateway.connectAs(boris);
+    await call(page, boris);
+    await expect(plainFrame(page)).toHaveAttribute("src", /config\.startWithVideoMuted=true/);
+    if (hangsUp) await page.keyboard.press("Escape");
+
+    releaseScript();
+    await expect.poll(() => meetingLog(page)).not.toBeNull();
+    await expect(plainFrame(page)).toBeHidden();
+    await other.send({ type: "call_accept", call_id: String(other.received("call_invite")[0]?.call_id) });
+    await expect(statusLine(page)).toHaveText(hangsUp ? "Звонок завершен" : "В звонке");
+    await afterPaint(page);
+    expect(await meetingLog(page)).toEqual(hangsUp ? [] : ["join"]);
+  });
+}
+
+test("of two ringing tabs only the one that answers joins", async ({ anna, boris, gateway, openAs }) => {
+  const service = standInMeetingService();
+  const first = await openAs(anna, service.device);
+  const second = await openTab(first, anna);
+  await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
+  await expect(callWindow(first)).toBeVisible();
+  await control(second, "Принять").click();
+
+  await expect(callWindow(first)).toBeHidden();
+  await expect(second.locator(".call-quality")).toHaveText("сеть: хорошее");
+  expect(service.visits).toHaveLength(1);
+  expect([...gateway.received("call_reject"), ...gateway.received("call_end")]).toEqual([]);
+});
+
+test("a phone is told of a refused microphone, then takes a group's call in a new tab", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  const service = standInMeetingService();
+  const page = await openAs(anna, { ...service.device, permissions: ["camera"], phone: true });
+  await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", room: group.id, local_id: "l" });
+  await expect(page.locator(".call-hero-title")).toHaveText("Дача");
+  await control(page, "Принять").tap();
+  await expect(callWindow(page).getByRole("alert")).toContainText("микрофону");
+
+  await page.context().grantPermissions(["microphone"]);
+  const opened = page.context().waitForEvent("page");
+  await control(page, "Принять").tap();
+  await expect(await opened).toHaveURL(new RegExp(`^${MEETING_URL}/`));
+  await expect(statusLine(page)).toHaveText("Звонок открыт в новой вкладке");
+  await expect(callWindow(page)).toBeHidden();
+  expect(service.visits).toHaveLength(1);
+});

@@ -1,0 +1,69 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { reloadAs } from "../support/sign-in";
+
+const sidebar = (page: Page) => page.locator(".sidebar");
+const statusLine = (page: Page) => page.locator(".hdr-status");
+
+test("a contact's picture is fetched at sign-in, and their new name shows at once", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  await seed.avatar(boris);
+  const page = await openAs(anna);
+  await expect(sidebar(page).locator('.avatar[style*="data:image/jpeg"]').first()).toBeVisible();
+
+  gateway.push(anna, { type: "profile_updated", id: boris.id, display_name: "Борис Николаевич" });
+  await expect(sidebar(page).getByText("Борис Николаевич").first()).toBeVisible();
+});
+
+test("a member sees the group renamed, and loses it on being removed", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  const page = await openAs(anna);
+  const owner = await gateway.connectAs(boris);
+  await sidebar(page).getByRole("tab", { name: "Группы" }).click();
+  await expect(sidebar(page).getByText("Дача")).toBeVisible();
+
+  await owner.send({ type: "group_rename", group_id: group.id, name: "Баня" });
+  await expect(sidebar(page).getByText("Баня")).toBeVisible();
+
+  await owner.send({ type: "group_remove", group_id: group.id, members: [anna.id] });
+  await expect(statusLine(page)).toContainText("Удалены из чата: Баня");
+  await expect(sidebar(page).getByText("Баня")).toBeHidden();
+});
+
+test("a group's history is cleared for every member, and a reload does not bring it back", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  seed.messages(boris, group, 3);
+  const page = await openAs(anna);
+  await openChat(page, group);
+
+  const member = await gateway.connectAs(anna);
+  await member.send({ type: "room_clear", room: group.id });
+  expect(member.received("room_cleared")).toMatchObject([{ ok: false }]);
+
+  await (await gateway.connectAs(boris)).send({ type: "room_clear", room: group.id });
+  await expect(statusLine(page)).toHaveText(`История очищена: ${group.id}`);
+  await expect(page.locator(".msg-text")).toHaveCount(0);
+
+  seed.message(boris, group, "С чистого листа");
+  await reloadAs(page, anna);
+  await openChat(page, group);
+  await expect(page.locator(".msg-text")).toHaveText(["С чистого листа"]);
+});

@@ -1,0 +1,165 @@
+import { expect, type Page } from "@playwright/test";
+import { putFinger } from "../support/device/touch";
+import { test } from "../support/fixture";
+import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
+import { reloadAs } from "../support/sign-in";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const sendButton = (page: Page) => page.locator('[data-action="composer-send"]');
+const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).last();
+
+async function openChat(page: Page, id: string): Promise<Page> {
+  await page.locator(`.row[data-ctx-id="${id}"]`).click();
+  await expect(composer(page)).toBeFocused();
+  return page;
+}
+
+test("the other side sees a reply, a reaction, an edit and a deletion", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Когда встречаемся?");
+  const page = await openChat(await openAs(anna), boris.id);
+  const other = await openChat(await openAs(boris), anna.id);
+
+  await openMenuOn(bubble(page, "Когда встречаемся?"));
+  await menu(page).getByText("🔥").click();
+  await expect(other.locator(".msg-react-emoji")).toHaveText("🔥");
+
+  await chooseFromMenu(bubble(page, "Когда встречаемся?"), "msg_reply");
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type("В шесть");
+  await page.keyboard.press("Enter");
+  await expect(bubble(other, "В шесть").locator(".msg-ref-text")).toHaveText("Когда встречаемся?");
+
+  await chooseFromMenu(bubble(page, "В шесть"), "msg_edit");
+  await expect(composer(page)).toHaveValue("В шесть");
+  await composer(page).fill("В семь");
+  await composer(page).press("Enter");
+  await expect(bubble(other, "В семь")).toBeVisible();
+  await expect(bubble(other, "В шесть")).toBeHidden();
+
+  await chooseFromMenu(bubble(page, "В семь"), "msg_delete");
+  await expect(bubble(other, "В семь")).toBeHidden();
+  await expect(bubble(page, "В семь")).toBeHidden();
+});
+
+test("pins outlive a reload, and their list jumps to one and unpins all", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Адрес");
+  seed.messages(boris, anna, 30);
+  seed.message(boris, anna, "Код от двери");
+  const page = await openChat(await openAs(anna), boris.id);
+  for (const text of ["Адрес", "Сообщение 30", "Код от двери"])
+    await chooseFromMenu(bubble(page, text), "msg_pin_toggle");
+
+  await reloadAs(page, anna);
+  await openChat(page, boris.id);
+  const list = page.locator('[data-action="chat-pinned-list"]');
+  await list.click();
+  await menu(page).getByText("Адрес").click();
+  await expect(bubble(page, "Адрес")).toBeInViewport();
+
+  await list.click();
+  await menuItem(page, "pinned_unpin_all").click();
+  await page.getByRole("button", { name: "Открепить", exact: true }).click();
+  await expect(list).toBeHidden();
+});
+
+test("a forward with a comment reaches several chats and spares the draft", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  const group = seed.group("Дача", [anna, vera]);
+  seed.message(boris, anna, "Электричка в 9:40");
+  const page = await openChat(await openAs(anna), boris.id);
+  const other = await openChat(await openAs(vera), anna.id);
+  await composer(page).fill("черновик");
+
+  await chooseFromMenu(bubble(page, "Электричка"), "msg_forward");
+  await page.getByLabel("Добавить сообщение…").fill("Не опаздывайте");
+  for (const name of ["Вера", "Дача"]) await page.locator(".forward-row-target", { hasText: name }).click();
+  await page.getByRole("button", { name: "Отправить (2)" }).click();
+
+  await expect(other.locator(".chat-lines .msg-body")).toContainText(["Не опаздывайте", "Электричка в 9:40"]);
+  await expect(bubble(other, "Электричка")).toContainText("Переслано");
+  await expect.poll(() => gateway.received("send").filter(({ room }) => room === group.id)).toHaveLength(2);
+  await expect(composer(page)).toHaveValue("черновик");
+});
+
+test("a message goes silently at once, or waits until the contact is online", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChat(await openAs(anna), boris.id);
+  await composer(page).fill("Тихое");
+  await chooseFromMenu(sendButton(page), "composer_send_silent");
+  await expect(composer(page)).toHaveValue("");
+  await composer(page).fill("Когда вернёшься");
+  await chooseFromMenu(sendButton(page), "composer_send_when_online");
+  await expect(bubble(page, "Когда вернёшься")).toBeVisible();
+  await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Тихое", silent: true }]);
+
+  const other = await openChat(await openAs(boris), anna.id);
+  await expect(other.locator(".chat-lines .msg-body")).toContainText(["Тихое", "Когда вернёшься"]);
+});
+
+test("scheduled messages go at their time, or now, or not at all", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openChat(await openAs(anna, { prepare: (page) => page.clock.install() }), boris.id);
+  const sentTexts = () => gateway.received("send").map(({ text }) => text);
+  for (const text of ["Через час", "Не жду", "Передумала"]) {
+    await composer(page).fill(text);
+    await chooseFromMenu(sendButton(page), "composer_send_schedule");
+    await page.getByRole("button", { name: "Запланировать" }).click();
+    await expect(bubble(page, text)).toBeVisible();
+  }
+
+  await chooseFromMenu(bubble(page, "Передумала"), "msg_delete_local");
+  await chooseFromMenu(bubble(page, "Не жду"), "msg_send_now");
+  await expect.poll(sentTexts).toEqual(["Не жду"]);
+
+  await page.clock.fastForward("01:01:00");
+  await expect.poll(sentTexts).toEqual(["Не жду", "Через час"]);
+  const other = await openChat(await openAs(boris), anna.id);
+  await expect(other.locator(".chat-lines .msg-body")).toContainText(["Не жду", "Через час"]);
+});
+
+test("the menu of the last message stays inside a low window and works by keyboard", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Последнее");
+  const page = await openChat(await openAs(anna), boris.id);
+  await page.setViewportSize({ width: 1000, height: 420 });
+  await openMenuOn(bubble(page, "Последнее"));
+  await expectInViewport(menu(page));
+
+  await page.keyboard.press("End");
+  await expect(menuItem(page, "msg_delete")).toBeFocused();
+  await expect(menuItem(page, "msg_delete")).toBeInViewport({ ratio: 0.9 });
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await expect(page.locator('[data-action="composer-helper-menu"]')).toBeVisible();
+
+  await page.locator('[data-action="composer-helper-menu"]').click();
+  await menuItem(page, "composer_helper_quote").click();
+  await expect(composer(page)).toHaveValue("> Последнее\n");
+  await expect(page.locator('[data-action="composer-helper-menu"]')).toBeHidden();
+});
+
+test("a finger held on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, { phone: true });
+  await page.locator(`.row[data-ctx-id="${boris.id}"]`).tap();
+  await composer(page).fill("Тихое");
+  const { x, y } = await sendButton(page).evaluate((button) => button.getBoundingClientRect());
+  const finger = await putFinger(page, x + 10, y + 10);
+  await expect(menu(page)).toBeVisible();
+  await finger.lift();
+  await menuItem(page, "composer_send_silent").tap();
+  await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Тихое", silent: true }]);
+});

@@ -1,0 +1,167 @@
+import { expect, type Page } from "@playwright/test";
+import { drawLandscape } from "../../dev/gateway/demo/pictures";
+import { findAccessibilityFaults } from "../support/accessibility";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { openPage } from "../support/pages";
+
+const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
+const statusLine = (page: Page) => page.locator(".hdr-status");
+
+async function openPanel(page: Page, chat: Parameters<typeof openChat>[1]) {
+  await openChat(page, chat);
+  await page.locator(".chat-info-btn").click();
+  return page.locator(".right-col .page");
+}
+
+test("an edited profile and a new avatar reach a contact, who can write from the contact page", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const [own, other] = await Promise.all([openAs(anna), openAs(boris, { phone: true })]);
+  await openChat(other, anna);
+  await other.locator(".chat-info-btn").click();
+
+  await openPage(own, "F2", "Профиль");
+  await expect(own.getByLabel("Имя")).toHaveValue("Анна");
+  await own.getByLabel("О себе").fill("Рисую карты");
+  await own.getByLabel("Имя").fill("Анна Петрова");
+  await own.keyboard.press("Enter");
+  await expect(statusLine(own)).toContainText("Профиль сохранён");
+  const chooser = own.waitForEvent("filechooser");
+  await button(own, "Загрузить…").click();
+  await (await chooser).setFiles({ name: "me.jpg", mimeType: "image/jpeg", buffer: await drawLandscape(1, 200, 200) });
+  await expect(own.locator(".profile-avatar-btn")).toHaveClass(/avatar-img/);
+
+  await expect(other.locator(".profile-name")).toHaveText("Анна Петрова");
+  await expect(other.locator(".profile-bio-text")).toHaveText("Рисую карты");
+  await expect(other.locator(".profile-avatar-btn")).toHaveClass(/avatar-img/);
+  await button(own, "Удалить").click();
+  await expect(other.locator(".profile-avatar-btn")).not.toHaveClass(/avatar-img/);
+
+  await button(other, "Сообщение").click();
+  await expect(other.locator(".chat-lines").getByText("Привет")).toBeVisible();
+});
+
+test("the theme and the skin apply at once", async ({ anna, openAs }) => {
+  const page = await openAs(anna);
+  const accent = () =>
+    button(page, "Сохранить").evaluate((save) => getComputedStyle(save).getPropertyValue("--accent"));
+  await openPage(page, "F2", "Профиль");
+  await button(page, "Светлый").click();
+  expect(await findAccessibilityFaults(page, ".page")).toEqual([]);
+  const light = await accent();
+
+  await button(page, "Тёмный").click();
+  await expect(page.locator("html")).toHaveAttribute("data-theme", "dark");
+  const dark = await accent();
+  expect(dark).not.toBe(light);
+
+  await page.getByLabel("Скин интерфейса").selectOption("velmora-exact");
+  await expect.poll(accent).not.toBe(dark);
+});
+
+test("the other sessions are ended from the sessions page", async ({ anna, gateway, openAs }) => {
+  const other = await gateway.connectAs(anna);
+  other.disconnect();
+  const page = await openAs(anna);
+  await openPage(page, "F2", "Профиль");
+  await button(page, "Открыть сессии").click();
+  await expect(page.locator(".profile-session-chip")).toHaveText(["Текущее", "Недавно"]);
+
+  await button(page, "Выйти на других устройствах").click();
+  await expect(page.locator(".page")).toContainText("Другие устройства отключены: 1.");
+  await button(page, "Обновить список").click();
+  await expect(page.getByText("Других активных устройств сейчас нет.")).toBeVisible();
+  await expect(button(page, "Выйти на других устройствах")).toBeDisabled();
+});
+
+test("a group is created from its form, which incoming frames leave alone", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await openPage(page, "F5", "Создать чат");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".page-warn")).toHaveText("Введите название чата");
+
+  await page.keyboard.type("По");
+  seed.message(boris, anna, "Ты где?", { live: true });
+  await expect(page.locator(".sidebar")).toContainText("Ты где?");
+  await page.keyboard.type("ход");
+  await page.getByLabel("Правила (опционально)").fill("Без опозданий");
+  await page.locator("#group-members-entry").fill(boris.id);
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#group-members-chips > *")).toHaveCount(1);
+  expect(gateway.received("group_create")).toEqual([]);
+
+  await expect(async () => {
+    await page.keyboard.press("Enter");
+    await expect(page.locator(".page-create")).toBeHidden({ timeout: 1000 });
+  }).toPass();
+  expect(gateway.received("group_create")).toMatchObject([{ name: "Поход", rules: "Без опозданий" }]);
+});
+
+test("Enter on the cancel button creates no board, and the form is empty the next time", async ({
+  anna,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await openPage(page, "F6", "Создать доску");
+  await page.keyboard.type("Черновик");
+  await button(page, "Отмена").press("Enter");
+  await expect(page.locator(".page-create")).toBeHidden();
+
+  await openPage(page, "F6", "Создать доску");
+  await expect(page.getByLabel("Название")).toBeEmpty();
+  await page.keyboard.type("Новости");
+  await page.getByLabel("Хэндл (опционально)").fill("@anna");
+  await button(page, "Создать").click();
+  await expect(page.locator(".page-warn")).toHaveText("Хэндл уже занят");
+  await page.getByLabel("Хэндл (опционально)").fill("@news");
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".page-create")).toBeHidden();
+  expect(gateway.received("board_create").map(({ name }) => name)).toEqual(["Новости", "Новости"]);
+});
+
+test("the owner manages a group in the right panel", async ({ anna, boris, seed, gateway, openAs }) => {
+  const group = seed.group("Дача", [anna, boris]);
+  const vera = seed.user("Вера");
+  seed.message(boris, group, "Привет");
+  const page = await openAs(anna, { permissions: ["clipboard-read", "clipboard-write"] });
+  const panel = await openPanel(page, group);
+  const member = (id: string) => panel.locator(`[data-member-id="${id}"]`);
+
+  await panel.getByLabel("Описание").pressSequentially("Шашлык");
+  await (await gateway.connectAs(vera)).send({ type: "group_join_request", group_id: group.id });
+  await expect(member(vera.id)).toBeVisible();
+  await page.keyboard.type(" в субботу");
+  await button(page, "Сохранить").click();
+  await expect.poll(() => group.description).toBe("Шашлык в субботу");
+  await expect(button(page, "Сохранить")).toBeDisabled();
+
+  await member(vera.id).getByText("Принять").click();
+  await expect(panel.getByText("Нет заявок")).toBeVisible();
+  await member(boris.id).getByText("Запретить писать").click();
+  await expect(member(boris.id)).toContainText("Запрет писать");
+
+  await button(page, "Копировать").click();
+  await expect(button(page, "Скопировано")).toBeVisible();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(group.id);
+  await expect(button(page, "Копировать")).toBeVisible();
+
+  await member(boris.id).getByText("Удалить").click();
+  await page.locator(".modal .btn-danger").click();
+  await expect(member(boris.id)).toBeHidden();
+
+  await member(anna.id).getByText("Профиль").click();
+  await expect(page.locator(".chat-host .profile-name")).toHaveText("Анна");
+  await expect(panel).toBeHidden();
+});

@@ -1,0 +1,132 @@
+import { expect, type Page } from "@playwright/test";
+import { withoutServiceWorker } from "../support/device/service-worker";
+import { test } from "../support/fixture";
+
+const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
+const titles = (page: Page) => page.locator(".sidebar .row-title");
+
+/** Scrolls the list, and answers how many pixels of its viewport no row covers when the next frame is painted. */
+function blankAfterScroll(page: Page, top: number): Promise<number> {
+  return page.locator(".sidebar-body").evaluate(async (body, top) => {
+    body.scrollTop = top;
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+    const rectOf = (selector: string) => body.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
+    const view = body.getBoundingClientRect();
+    const block = rectOf(".chatlist-virtual-block");
+    const rows = rectOf(".chatlist-virtual-items");
+    const above = rows.top - Math.max(view.top, block.top);
+    const below = Math.min(view.bottom, block.bottom) - rows.bottom;
+    return Math.max(0, above) + Math.max(0, below);
+  }, top);
+}
+
+test("on a desktop the tabs, the filter and the rows work by mouse and keyboard", async ({ demo, openAs }) => {
+  const page = await openAs(demo.anna);
+  await expect(page.locator(".row-attn")).toContainText(demo.egor.id);
+  await page.locator(`.row[data-ctx-id="${demo.boris.id}"]`).click();
+  await expect(page.locator(".row-sel")).toContainText("Борис");
+
+  const search = page.getByPlaceholder("Поиск контакта");
+  await search.pressSequentially("вера ъ");
+  await expect(page.getByText("(ничего не найдено)")).toBeVisible();
+  await search.press("Backspace");
+  await expect(search).toHaveValue("вера ");
+  await expect(titles(page)).toHaveText([/Вера/]);
+  await search.press("Escape");
+  await expect(search).toHaveValue("");
+
+  await tab(page, "Контакты").press("ArrowLeft");
+  await expect(tab(page, "Каналы")).toBeFocused();
+  await expect(tab(page, "Контакты")).toHaveAttribute("aria-selected", "true");
+  await page.keyboard.press("Enter");
+  await expect(titles(page)).toHaveText([demo.board.name]);
+  await expect(page.getByRole("button", { name: "Создать канал" })).toBeVisible();
+});
+
+test("the installed app has its tabs below the header", async ({ demo, openAs }) => {
+  const page = await openAs(demo.anna, {
+    prepare: (page) => page.addInitScript(() => Object.assign(navigator, { standalone: true })),
+  });
+  await expect(page.locator(".sidebar > .sidebar-tabs-standalone [role=tab]")).toHaveCount(3);
+  await tab(page, "Группы").click();
+  await expect(titles(page)).toHaveText([demo.group.name]);
+});
+
+test("a phone's sidebar follows a turn of the screen, and gives way to a chat", async ({ demo, openAs }) => {
+  const page = await openAs(demo.anna, { phone: true });
+  await tab(page, "Меню").tap();
+  await expect(page.getByRole("button", { name: /Выход/ })).toBeVisible();
+
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect(page.locator(".sidebar-float-open .sidebar-tabs-desktop")).toBeVisible();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(page.locator(".sidebar-mobile-open .sidebar-tabs-mobile")).toBeVisible();
+
+  await tab(page, "Группы").tap();
+  await page.locator(".row", { hasText: demo.group.name }).tap();
+  await expect(page.locator(".sidebar")).toBeHidden();
+  await expect(page.locator(".nav-overlay")).toBeHidden();
+});
+
+test("a list that failed to load is fetched again at the next redraw", async ({ anna, boris, gateway, openAs }) => {
+  const chunk = /tab-lists.*\.js/;
+  const page = await openAs(anna, {
+    async prepare(page) {
+      await withoutServiceWorker(page);
+      await page.route(chunk, (route) => route.abort());
+    },
+  });
+  await expect(page.getByText("Не удалось загрузить вкладку (контакты)")).toBeVisible();
+  await page.unroute(chunk);
+  await gateway.connectAs(boris);
+  await expect(page.locator('.row[data-online="1"]')).toContainText("Борис");
+});
+
+test("2,000 contacts scroll without a gap, and a change leaves the list where it is", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const crowd = Array.from({ length: 2000 }, (_, index) => seed.user(`Контакт ${String(index).padStart(4, "0")}`));
+  seed.contacts(anna, ...crowd);
+  const page = await openAs(anna);
+  const body = page.locator(".sidebar-body");
+  await expect(titles(page).first()).toHaveText("Контакт 0000");
+
+  const height = await body.evaluate((body) => body.scrollHeight);
+  for (let top = 0; top < height + 3001; top += 3001) expect(await blankAfterScroll(page, top)).toBe(0);
+  await expect(page.getByText("Контакт 1999")).toBeInViewport();
+  expect(await body.evaluate((body) => body.scrollHeight)).toBe(height);
+  expect(await titles(page).count()).toBeLessThan(40);
+
+  await blankAfterScroll(page, 64_000);
+  const peer = crowd[1003] ?? anna;
+  const row = await page.locator(`.row[data-ctx-id="${peer.id}"]`).elementHandle();
+  gateway.push(anna, { type: "unread_counts", counts: { [peer.id]: 3 } });
+  await expect
+    .poll(() => row?.evaluate((row) => row.isConnected && row.querySelector(".row-unread")?.textContent))
+    .toBe("3");
+  expect(await body.evaluate((body) => body.scrollTop)).toBe(64_000);
+
+  await page.getByPlaceholder("Поиск контакта").fill("контакт 01");
+  await expect(page.getByText("Контакт 0199")).toBeInViewport();
+});
+
+test("a draft and an incoming message show in their rows, and the click that commits the draft is not lost", async ({
+  demo,
+  seed,
+  openAs,
+}) => {
+  const page = await openAs(demo.anna);
+  const row = ({ id }: { id: string }) => page.locator(`.row[data-ctx-id="${id}"]`);
+  seed.message(demo.gleb, demo.anna, "<b>Привет</b>", { live: true });
+  await expect(row(demo.gleb).locator(".row-sub")).toHaveText("<b>Привет</b>");
+  await expect(row(demo.gleb).locator(".row-unread")).toBeVisible();
+
+  await row(demo.boris).click();
+  await page.getByPlaceholder("Сообщение").fill("Буду в семь");
+  await row(demo.vera).click();
+  await expect(row(demo.vera)).toHaveClass(/row-sel/);
+  await expect(row(demo.boris).locator(".row-sub")).toHaveText("Черновик: Буду в семь");
+});

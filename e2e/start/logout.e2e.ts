@@ -1,0 +1,126 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { chooseFromMenu } from "../support/menus";
+import { openTab, signIn } from "../support/sign-in";
+import { PASSWORD } from "../support/test-gateway";
+
+const composer = (page: Page) => page.locator(".input-wrap textarea");
+const farewell = (page: Page) => page.getByRole("dialog", { name: "Выход" });
+
+async function logOut(page: Page): Promise<void> {
+  // The hotkeys are loaded when the browser is idle.
+  await expect(async () => {
+    await page.keyboard.press("F10");
+    await expect(farewell(page)).toBeVisible({ timeout: 1000 });
+  }).toPass();
+}
+
+/** All that the page holds, hidden elements and the values of fields included. */
+function wholePage(page: Page): Promise<string> {
+  return page.evaluate(() => {
+    const fields = [...document.querySelectorAll<HTMLInputElement>("input, textarea")];
+    return [document.documentElement.outerHTML, ...fields.map((field) => field.value)].join("\n");
+  });
+}
+
+test("a logout ends the session for good, and the same user comes back to their draft", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await composer(page).fill("Недописанное");
+
+  await logOut(page);
+  await expect(farewell(page)).toContainText(anna.id);
+  await expect.poll(() => gateway.db.sessions.size).toBe(0);
+
+  const reconnected = page.waitForEvent("websocket").then((socket) => socket.waitForEvent("framereceived"));
+  gateway.dropSockets();
+  await reconnected;
+  await farewell(page).getByRole("button", { name: "Войти снова" }).click();
+  await expect(page.locator("#auth-id")).toHaveValue(anna.id);
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+
+  await openChat(page, boris);
+  await expect(composer(page)).toHaveValue("Недописанное");
+  expect(gateway.received("auth").filter((frame) => "session" in frame)).toEqual([]);
+});
+
+for (const role of ["leader", "follower"] as const) {
+  test(`a logout in the ${role} tab signs out the other one, and reaches the server once`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    seed.message(boris, anna, "Только для Анны");
+    const leader = await openAs(anna);
+    const follower = await openTab(leader, anna);
+    const [leaving, other] = role === "leader" ? [leader, follower] : [follower, leader];
+    await openChat(other, boris);
+
+    await logOut(leaving);
+    await expect(farewell(other)).toBeVisible();
+    expect(await wholePage(other)).not.toContain("Только для Анны");
+
+    await farewell(other).getByRole("button", { name: "Войти снова" }).click();
+    await signIn(other, anna);
+    await expect(leaving.locator(".sidebar")).toContainText("Борис");
+    expect(gateway.received("logout")).toHaveLength(1);
+  });
+}
+
+test("a second account sees nothing of the first, and sends nothing in its name", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(vera, boris);
+  seed.message(boris, vera, "Письмо Вере");
+  seed.message(boris, anna, "Тайное письмо");
+  const group = seed.group("Тайная группа", [anna, boris]);
+  seed.message(boris, group, "Тайная встреча");
+  const page = await openAs(anna);
+
+  await openChat(page, group);
+  await page.locator(".chat-info-btn").click();
+  await expect(page.locator(".right-col .page")).toContainText("Тайная группа");
+  await chooseFromMenu(page.locator(`.row[data-ctx-id="${group.id}"]`), "pin_toggle");
+  await openChat(page, boris);
+  gateway.loseRequest("send");
+  await composer(page).fill("Тайный ответ");
+  await page.keyboard.press("Enter");
+  await gateway.waitFor("send");
+  await chooseFromMenu(page.locator(".chat-lines").getByText("Тайное письмо"), "msg_reply");
+  await composer(page).fill("Тайный черновик");
+
+  await logOut(page);
+  await farewell(page).getByRole("button", { name: "Другой аккаунт" }).click();
+  await expect(page.locator("#auth-id")).toBeEmpty();
+  await signIn(page, vera);
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Письмо Вере"]);
+
+  const traces = new RegExp(`.{0,80}(Тайн|Анна|${anna.id}|${group.id}).{0,40}`, "g");
+  expect((await wholePage(page)).match(traces)).toBeNull();
+  // Leaving writes out whatever the second account holds.
+  await logOut(page);
+  const stored = await page.evaluate(
+    (id) => JSON.stringify(Object.entries(localStorage).filter(([key]) => key.includes(id))),
+    vera.id,
+  );
+  expect(stored).toContain("Письмо Вере");
+  expect(stored.match(traces)).toBeNull();
+  expect([gateway.received("send", vera), gateway.received("prefs_set", vera)]).toEqual([[], []]);
+});

@@ -1,0 +1,35 @@
+import { expect } from "@playwright/test";
+import { findAccessibilityFaults } from "../support/accessibility";
+import { test } from "../support/fixture";
+
+test("a refused sign-in keeps what was typed, and the caret where it was", async ({ anna, openApp }) => {
+  const page = await openApp();
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").pressSequentially(anna.id.replaceAll("-", ""));
+  await page.locator("#auth-pw").fill("wrong");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("Enter");
+
+  await expect(page.getByRole("alert")).toContainText("Неверный пароль");
+  await page.keyboard.type("!");
+  await expect(page.locator("#auth-pw")).toHaveValue("wron!g");
+  await expect(page.getByLabel("ID или @логин")).toHaveValue(anna.id);
+});
+
+for (const skin of ["tolvira-modern", "velmora-exact"]) {
+  for (const theme of ["light", "dark"]) {
+    test(`the sign-in page fits a phone and is accessible in ${skin}, ${theme}`, async ({ openApp }) => {
+      const page = await openApp({
+        phone: true,
+        reducedMotion: "reduce",
+        prepare: (page) => page.addInitScript((theme) => localStorage.setItem("tolvira_theme", theme), theme),
+      });
+      await page.getByLabel("Оформление").selectOption(skin);
+      await page.waitForFunction((skin) => [...document.styleSheets].some(({ href }) => href?.includes(skin)), skin);
+      await expect(page.locator(".boot")).toHaveCount(0);
+
+      expect(await page.locator(".auth-entry-scroll").evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
+      expect(await findAccessibilityFaults(page)).toEqual([]);
+    });
+  }
+}

@@ -1,0 +1,67 @@
+import { deferredCommands, lazyModule } from "../../../core/async/lazy-module";
+import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import type { AppContext } from "../../app-context";
+
+/** Reactions, pins, the search's buttons, answers to requests and the selection bar. */
+export function createChatSurfaceDeferredLoader({ store, send, showToast, features }: AppContext) {
+  const actions = lazyModule(
+    async () =>
+      (await import("../../../chat/actions/deferred-actions")).createChatSurfaceDeferredActions({
+        store,
+        send,
+        showToast,
+        closeModal: features.closeModalFeature.closeModal,
+        closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+        pinnedMessagesUiActions: features.pinnedMessagesUiActions,
+        ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
+        jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
+        authRequestsActions: features.authRequestsFeature,
+        groupBoardJoinActions: features.groupBoardJoinFeature,
+        roomInviteResponsesActions: features.roomInviteResponsesFeature,
+        fileOffersAccept: features.fileOffers.accept,
+        retryOwnFile: features.fileRuntime.retryOwnFile,
+        beginFileDownload: features.fileDownloadActions.beginDownload,
+        handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
+        sendNow: features.outboxFeature.sendNow,
+        openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
+        chatSearch: features.chatSearchUiFeature,
+      }),
+    { onError: (error) => recoverFromLazyImportError(error, "chat_surface_deferred") },
+  );
+
+  // Here before the selection bar is used: the clipboard can be written only within the click itself.
+  const stopWaiting = store.subscribe(() => {
+    if (!store.get().chatSelection) return;
+    stopWaiting();
+    actions.preload();
+  });
+
+  return deferredCommands(actions);
+}
+
+/** Voice notes that are not on the device, inline videos and the way into the file viewer. */
+export function createChatSurfaceMediaLoader({ store, showToast, features }: AppContext) {
+  async function fetchActions() {
+    const [{ createChatSurfaceMediaActions }, { buildFileViewerModalState }] = await Promise.all([
+      import("../../../chat/actions/media-actions"),
+      import("../../../files/viewer/viewer-record"),
+    ]);
+    return createChatSurfaceMediaActions({
+      store,
+      showToast,
+      fileViewer: {
+        buildModalState: (content) => buildFileViewerModalState(store.get(), content),
+        openFromMessageIndex: features.fileViewer.openFromMessageIndex,
+      },
+      tryOpenFileViewerFromCache: features.fileViewerCacheFeature.tryOpenFileViewerFromCache,
+      setPendingFileViewer: features.fileRuntime.setPendingFileViewer,
+      enqueueFileGet: features.fileGet.enqueue,
+      fileOffersAccept: features.fileOffers.accept,
+      closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+    });
+  }
+
+  return deferredCommands(
+    lazyModule(fetchActions, { onError: (error) => recoverFromLazyImportError(error, "chat_surface_media") }),
+  );
+}

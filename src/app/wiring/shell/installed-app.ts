@@ -1,0 +1,20 @@
+import type { AppContext } from "../../app-context";
+import { createPwaFeaturesLoader } from "../../loaders/shell/pwa-features";
+
+/** What only an installed app can do: take shared content, receive pushes, and offer its own installation. */
+export function wireInstalledApp({ store, layout, features, provide, send, showToast }: AppContext): void {
+  const { pwaShareFeature, pwaNotifyFeature, ...pwaFeatures } = createPwaFeaturesLoader({
+    store,
+    input: layout.input,
+    setComposerText: features.composerInput.setComposerText,
+    scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
+    showToast,
+    sendFile: features.fileUploadsFeature.sendFile,
+    send,
+    setPage: features.pageNavigationFeature.setPage,
+    selectTarget: features.chatTargetSelectionFeature.selectTarget,
+  });
+  provide("pwaShareFeature", pwaShareFeature);
+  provide("pwaNotifyFeature", pwaNotifyFeature);
+  provide("pwaFeatures", pwaFeatures);
+}

@@ -1,0 +1,19 @@
+import { flushBeforeReload } from "../../../core/platform/updates/reload";
+import { createDesktopUpdatesController } from "../../../shell/updates/desktop-updates";
+import type { AppContext } from "../../app-context";
+import { createPwaUpdateLoader } from "../../loaders/shell/pwa-update";
+
+/** New builds of the web client, and of the desktop shell around it. Both start once the app has been drawn. */
+export function wireUpdates({ store, features, provide, send, showToast }: AppContext): void {
+  const pwaUpdateFeature = createPwaUpdateLoader({
+    store,
+    send,
+    getLastUserInputAt: features.userActivity.getLastUserInputAt,
+    hasPendingHistoryActivityForUpdate: features.historyFeature.hasPendingActivityForUpdate,
+    hasPendingPreviewActivityForUpdate: features.previewAutoFetchFeature.hasPendingActivityForUpdate,
+  });
+  provide("pwaUpdateFeature", pwaUpdateFeature);
+
+  const desktopUpdates = createDesktopUpdatesController({ store, showToast, flushBeforeInstall: flushBeforeReload });
+  provide("desktopUpdates", desktopUpdates).bind();
+}

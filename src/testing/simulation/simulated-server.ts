@@ -1,0 +1,91 @@
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { asNumber, asText } from "../../core/readers";
+import { FakeSocket, stubSockets } from "../fakes/fake-socket";
+
+export interface ServerMessage {
+  id: number;
+  ts: number;
+  from: string;
+  /** The peer or the room. */
+  chat: string;
+  text: string;
+  frame: GatewayMessage;
+}
+
+/** The far end of the tabs' socket. Nothing moves by itself: the test says when frames are served and delivered. */
+export function simulateServer() {
+  const sockets = stubSockets();
+  const messages: ServerMessage[] = [];
+  const refusedTexts = new Set<string>();
+  const faults = { refusals: 0, down: false, peerOnline: true };
+  let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
+
+  function current() {
+    const socket = sockets.all.at(-1);
+    if (socket && socket !== session.socket) session = { socket, userId: "", answers: [] };
+    return session;
+  }
+
+  function store(frame: GatewayMessage): GatewayMessage {
+    const { to, room } = frame;
+    const text = asText(frame.text);
+    if (faults.refusals > 0) {
+      refusedTexts.add(text);
+      const isBlocked = faults.refusals-- % 2 === 0 && to;
+      return isBlocked ? { type: "message_blocked", to } : { type: "error", message: "rate_limited" };
+    }
+    const id = messages.length + 1;
+    messages.push({ id, ts: Date.now() / 1000, from: session.userId, chat: asText(to ?? room), text, frame });
+    return { type: to && !faults.peerOnline ? "message_queued" : "message_delivered", to, room, id };
+  }
+
+  function historyOf({ peer, room, since_id, before_id }: GatewayMessage): GatewayMessage {
+    const isAsked = ({ id }: ServerMessage) => id > (asNumber(since_id) ?? 0) && id < (asNumber(before_id) || Infinity);
+    const rows = messages
+      .filter((message) => message.from === session.userId && message.chat === (peer ?? room) && isAsked(message))
+      .map(({ id, ts, from, text }) => ({ id, ts, from, to: peer, text, delivered: faults.peerOnline }));
+    return { type: "history_result", peer, room, rows, ...(since_id ? { since_id } : { before_id, has_more: false }) };
+  }
+
+  function answer(frame: GatewayMessage): GatewayMessage[] {
+    if (frame.type === "auth") session.userId = asText(frame.id);
+    if (!session.userId) return [{ type: "error", message: "not_authorized" }];
+    if (frame.type === "auth") return [{ type: "auth_ok", id: session.userId }];
+    if (frame.type === "send") return [store(frame)];
+    return frame.type === "history" ? [historyOf(frame)] : [];
+  }
+
+  /** Takes in what the client has written; the answers stay on the wire. Gives the number of frames. */
+  function serve(count = Infinity): number {
+    const { socket, answers } = current();
+    if (socket.readyState === FakeSocket.CONNECTING && !faults.down) socket.accept();
+    const frames = socket.readyState === FakeSocket.OPEN ? socket.written.splice(0, count) : [];
+    answers.push(...frames.flatMap(answer));
+    return frames.length;
+  }
+
+  function deliver(count = Infinity): number {
+    const { socket, answers } = current();
+    const frames = socket.readyState === FakeSocket.OPEN ? answers.splice(0, count) : [];
+    for (const frame of frames) socket.push(frame);
+    return frames.length;
+  }
+
+  return {
+    messages,
+    refusedTexts,
+    faults,
+    serve,
+    deliver,
+    texts: () => messages.map(({ text }) => text),
+    push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
+    loseAnswer: () => void current().answers.shift(),
+    /** The socket stays open, signed out. */
+    endSession(): void {
+      current().userId = "";
+      session.answers.push({ type: "session_replaced" });
+    },
+    /** Whatever is on the wire, in either direction, is lost. */
+    drop: () => current().socket.readyState === FakeSocket.OPEN && session.socket.drop(),
+  };
+}
