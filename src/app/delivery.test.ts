@@ -275,3 +275,21 @@ test("a tab that joins just as the leader signs in stays signed in", async () =>
   await settle();
   expect(joiner.store.get()).toMatchObject({ conn: "connected", authed: true });
 });
+
+test("an entry that turns up after history has shown its message is not sent again", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const first = await openTab();
+  first.say("hi");
+  await settle();
+  const outdated = localStorage.getItem(outboxKey(SELF_ID)) ?? "";
+  server.serve();
+  first.crash();
+  localStorage.clear();
+  const second = await openTab();
+  void second.history.catchUp(PEER_KEY);
+  await run(1000);
+  localStorage.setItem(outboxKey(SELF_ID), outdated);
+  await run(5000);
+  expect(server.texts()).toEqual(["hi"]);
+  expect(second.lines()).toMatchObject([{ id: 1, text: "hi" }]);
+});

@@ -18,8 +18,9 @@ export function compareByTime(a: ChatMessage, b: ChatMessage): number {
  * wherever a waiting line ends up, it cannot disturb the order of the server's.
  */
 function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
-  const stored = lines.filter(serverMessageId).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
-  const local = lines.filter((line) => !serverMessageId(line)).sort(compareByTime);
+  const stored = lines.filter(({ id }) => id).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
+  if (stored.length === lines.length) return stored;
+  const local = lines.filter(({ id }) => !id).sort(compareByTime);
   const sorted: ChatMessage[] = [];
   for (const line of stored) {
     while (local[0] && compareByTime(local[0], line) < 0) sorted.push(...local.splice(0, 1));

@@ -2,6 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { settleAccepted } from "./outbox-lines";
+import { listOutbox } from "./outbox-records";
 
 const ECHO_WINDOW_SECONDS = 12;
 
@@ -45,5 +46,21 @@ export function settleOutboxEchoes(state: AppState, chatKey: string, rows: reado
     if (!localId) return current;
     failed = failed.filter((line) => line.localId !== localId);
     return settleAccepted(current, { chatKey, localId }, { id, status: status ?? "delivered", ts });
+  }, state);
+}
+
+/**
+ * An entry can turn up after the page of history that shows it: from a slow tab, or the worker's copy.
+ * Its row is then on screen as nobody's, and no later page brings it again. Unlike an earlier message
+ * with the same text, that row is younger than the entry.
+ */
+export function settleShownEchoes(state: AppState): AppState {
+  return listOutbox(state.outbox).reduce((current, item) => {
+    if (item.status === "sending" || !item.attempts) return current;
+    const row = current.conversations[item.chatKey]?.findLast(
+      (line) =>
+        line.kind === "out" && !line.localId && !line.attachment && line.ts >= item.ts && findEchoed([item], line),
+    );
+    return row?.id ? settleAccepted(current, item, { id: row.id, status: row.status ?? "delivered" }) : current;
   }, state);
 }

@@ -10,6 +10,7 @@ import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
 import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
+import { settleShownEchoes } from "./outbox-echo";
 import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, refsOf, withHold } from "./outbox-lines";
 import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records";
 import type { SendLedger } from "./send-ledger";
@@ -80,8 +81,16 @@ export function createOutboxFeature(options: OutboxOptions) {
     return { ...planOutboxDrain({ ...state, outbox, netLeader: true }, now), retryAt: now + FOLLOWER_POLL_MS };
   }
 
+  function settleWhatIsShown(): void {
+    const settled = settleShownEchoes(store.get());
+    if (settled === store.get()) return;
+    store.set(() => settled);
+    savers.scheduleSaveOutbox();
+  }
+
   function drainOutbox(): void {
     savers.adoptOutbox();
+    settleWhatIsShown();
     const now = nowMs();
     const { drainable, nextScheduleAt, retryAt } = planForThisTab(now);
     const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
