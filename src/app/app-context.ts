@@ -13,7 +13,7 @@ type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Ke
  * is a forwarder that finds its target when called, so areas may refer to each other in any order.
  * Nothing may be called, or sent, while the features are still being built.
  */
-export function createAppContext(store: Store, layout: AppLayout) {
+export function createAppContext(root: HTMLElement, store: Store, layout: AppLayout) {
   const built: Partial<Features> = {};
   const features = membersOnDemand<LateBoundFeatures>((key) => lateBound(() => built[key as keyof Features]));
 
@@ -23,16 +23,23 @@ export function createAppContext(store: Store, layout: AppLayout) {
     return feature;
   }
 
+  /** The same for the several features that one factory returns, each under its own key. */
+  function provideAll(group: Partial<Features>): void {
+    Object.assign(built, group);
+  }
+
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
   const send: Send = features.gateway.send;
 
   return {
+    root,
     store,
     layout,
     media: createMediaQueries(),
     deviceCaps: detectDeviceCaps(),
     features,
     provide,
+    provideAll,
     send,
     reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,

@@ -11,8 +11,8 @@ import { fadeSplash } from "./splash";
 import { installStoreSyncWatchers } from "./store-watchers";
 
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */
-export function finishAppBoot(app: AppContext, root: HTMLElement): void {
-  const { store, layout, features } = app;
+export function finishAppBoot(app: AppContext): void {
+  const { root, store, layout, features } = app;
   const deferred = createNavigationDeferredLoader(app);
   const redraw = () => renderApp(store.get());
   const chat = features.chatRenderer;

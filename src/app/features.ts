@@ -61,7 +61,7 @@ import type { PwaUpdateLoader } from "./loaders/shell/pwa-update";
 import type { UserActivity } from "./user-activity";
 
 /** Every feature that another area reaches, under the key by which it is reached. */
-export interface Features {
+export interface Features extends FileFeatures {
   // The page
   toastFeature: ToastFeature;
   skinsFeature: SkinsFeature;
@@ -83,16 +83,8 @@ export interface Features {
   userLocalStateHydrationFeature: UserLocalStateHydrationFeature;
   avatarFeature: AvatarFeature;
 
-  // Files
-  fileRuntime: FileFeatures["fileRuntime"];
-  fileGet: FileFeatures["fileGet"];
-  fileOffers: FileFeatures["fileOffers"];
-  fileUploadsFeature: FileFeatures["fileUploadsFeature"];
+  // Files, beside the transfers and previews of FileFeatures
   fileSendModalFeature: FileSendModalFeature;
-  fileDownloadActions: FileFeatures["fileDownloadActions"];
-  fileViewerCacheFeature: FileFeatures["fileViewerCacheFeature"];
-  previewAutoFetchFeature: FileFeatures["previewAutoFetchFeature"];
-  autoDownloadCachePolicyFeature: FileFeatures["autoDownloadCachePolicyFeature"];
   fileViewer: FileViewerFeature;
   fileViewerActions: Record<keyof FileViewerActions, () => void>;
 

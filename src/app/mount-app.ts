@@ -2,7 +2,7 @@ import { createAppLayout } from "../core/layout/app-layout";
 import { createInitialState } from "../core/model/state/initial-state";
 import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
-import { createAppContext } from "./app-context";
+import { type AppContext, createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireCalls } from "./wiring/calls";
 import { wireConnection } from "./wiring/connection";
@@ -15,7 +15,6 @@ import { wireEmoji } from "./wiring/conversation/emoji";
 import { wireHistory } from "./wiring/history";
 import { wireLocalState } from "./wiring/local-state";
 import { wireAttachments } from "./wiring/media/attachments";
-import { wireAvatars } from "./wiring/media/avatars";
 import { wireFiles } from "./wiring/media/files";
 import { wireViewer } from "./wiring/media/viewer";
 import { wireDialogs } from "./wiring/navigation/dialogs";
@@ -31,34 +30,48 @@ import { wireUpdates } from "./wiring/shell/updates";
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
 export function mountApp(root: HTMLElement): void {
   const store = new Store(createInitialState());
-  const app = createAppContext(store, createAppLayout(root, { iosStandalone: isIosStandalone() }));
+  const layout = createAppLayout(root, { iosStandalone: isIosStandalone() });
+  const app = createAppContext(root, store, layout);
 
+  // The page, the device and the server
   wirePage(app);
   wireLocalState(app);
   wireHistory(app);
-  wireFiles(app);
-  wireViewer(app);
+  const gateway = wireConnection(app);
+  wireDiagnostics(app, gateway);
+
+  // The open conversation
   wireChat(app);
   wireChatSearch(app);
   wireChatActions(app);
-  const gateway = wireConnection(app);
-  wireDiagnostics(app, root, gateway);
-  wireInstalledApp(app);
-  wireUpdates(app);
-  wireAvatars(app);
+  wireComposer(app);
+  wireEmoji(app);
+  wireBoardEditor(app);
+
+  // Files
+  wireFiles(app);
+  wireAttachments(app);
+  wireViewer(app);
+
+  // Getting about
   wireSidebar(app);
   wireNavigation(app);
-  wireComposer(app);
-  wireAttachments(app);
-  wireEmoji(app);
   wireDialogs(app);
-  wireRooms(app);
-  wireCalls(app);
-  wireBoardEditor(app);
   wireMenus(app);
 
-  finishAppBoot(app, root);
-  app.features.chatRenderer.preload();
-  app.features.fileRuntime.start();
-  app.features.pwaFeatures.startDeferredBoot();
+  // Rooms, calls and the installed app
+  wireRooms(app);
+  wireCalls(app);
+  wireInstalledApp(app);
+  wireUpdates(app);
+
+  finishAppBoot(app);
+  fetchWhatFollows(app);
+}
+
+/** Code that the first screen does without, but the next one needs. */
+function fetchWhatFollows({ features }: AppContext): void {
+  features.chatRenderer.preload();
+  features.fileRuntime.start();
+  features.pwaFeatures.startDeferredBoot();
 }

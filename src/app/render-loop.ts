@@ -3,11 +3,14 @@ import type { AppState } from "../core/model/app-state";
 import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
 import { convoSig } from "../core/model/state/signatures";
 import type { AppContext } from "./app-context";
+import { SIGN_IN_CATCH_UP } from "./wiring/history";
 
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
-export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppState) => void): void {
-  const { store, media, features } = app;
-  const sidebar = app.features.sidebarOverlayFeature;
+export function installStoreRenderLoop(
+  { store, media, features }: AppContext,
+  renderApp: (state: AppState) => void,
+): void {
+  const { historyFeature: history, previewAutoFetchFeature: previews, sidebarOverlayFeature: sidebar } = features;
   const openChatChanged = createChangeDetector();
   let wasAuthed = store.get().authed;
 
@@ -22,26 +25,26 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
   function resumeOpenChat(state: AppState): void {
     const target = getSelectedTarget(state);
     if (!target) return;
-    features.historyFeature.requestHistory(target, { force: true, deltaLimit: 2000, prefetchBefore: true });
+    history.requestHistory(target, SIGN_IN_CATCH_UP);
     if (target.kind === "dm") features.readReceiptsFeature.maybeSendMessageRead(target.id);
-    if (!media.mobileSidebarMq.matches) app.features.composerFocus.scheduleFocusComposer();
+    if (!media.mobileSidebarMq.matches) features.composerFocus.scheduleFocusComposer();
   }
 
   /** Lookups that waited for the connection go out as soon as it is back. */
-  function resumeMemberChips(): void {
-    app.features.membersChipsFeature.renderMembersAddChips();
-    app.features.membersChipsFeature.drainMembersAddLookups();
+  function onMembersAddModalVisible(): void {
+    features.membersChipsFeature.renderMembersAddChips();
+    features.membersChipsFeature.drainMembersAddLookups();
   }
 
+  /** Fetches ahead what the user will probably look at next. Each of these leaves at once when nothing is due. */
   function warmUp(state: AppState): void {
-    features.previewAutoFetchFeature.scheduleWarmupCachedPreviews();
-    features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
-
-    features.historyFeature.scheduleWarmup();
-    features.historyFeature.scheduleBackfill();
-    features.historyFeature.maybeFillViewport();
-    features.historyFeature.maybeAutoRetrySelected();
-    if (getSelectedTarget(state)) features.historyFeature.maybeBootstrapPrefetch(state);
+    previews.scheduleWarmupCachedPreviews();
+    previews.scheduleAutoFetchVisiblePreviews();
+    history.scheduleWarmup();
+    history.scheduleBackfill();
+    history.maybeFillViewport();
+    history.maybeAutoRetrySelected();
+    if (getSelectedTarget(state)) history.maybeBootstrapPrefetch(state);
   }
 
   function runEffects(state: AppState): void {
@@ -51,31 +54,26 @@ export function installStoreRenderLoop(app: AppContext, renderApp: (state: AppSt
     const key = getSelectedChatKey(state);
     const chatChanged = openChatChanged(key, convoSig(state.conversations[key]), state.fileTransfers);
 
-    features.historyFeature.applyPendingAutoScrollAfterRender(state);
-
-    app.features.chatBottom.scheduleChatJumpVisibility();
-
-    if (state.modal?.kind === "members_add") resumeMemberChips();
+    history.applyPendingAutoScrollAfterRender(state);
+    features.chatBottom.scheduleChatJumpVisibility();
+    if (state.modal?.kind === "members_add") onMembersAddModalVisible();
     syncNarrowSidebar(state);
     if (state.pwaUpdateAvailable) features.pwaUpdateFeature.scheduleAutoApplyPwaUpdate();
     if (signedIn) resumeOpenChat(state);
     if (state.authed && state.selfId) warmUp(state);
     if (!key || !chatChanged) return;
-    features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
-
-    features.historyFeature.maybeFillViewport();
+    previews.scheduleAutoFetchVisiblePreviews();
+    history.maybeFillViewport();
   }
 
   store.subscribe(() => {
     // Each of the three early exits follows a write whose own pass has already drawn the screen.
-    if (app.features.userLocalStateHydrationFeature.maybeHydrateLocalState()) return;
-
+    if (features.userLocalStateHydrationFeature.maybeHydrateLocalState()) return;
     if (features.chatSearchSyncFeature.maybeSyncChatSearchState()) return;
     const state = store.get();
     renderApp(state);
     sidebar.syncNavOverlay();
-
-    if (app.features.virtualHistoryFeature.maybeClampStartAtTop(state)) return;
+    if (features.virtualHistoryFeature.maybeClampStartAtTop(state)) return;
     runEffects(state);
   });
 }

@@ -27,7 +27,7 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
     if (!authed || conn !== "connected") return;
     if (newConnection) features.fileGet.drain();
     if (!newLists && !newConnection) return;
-    const enqueueHistoryPreview = features.historyFeature.enqueueHistoryPreview;
+    const { enqueueHistoryPreview } = features.historyFeature;
     for (const { id } of friends) enqueueHistoryPreview({ kind: "dm", id });
     for (const { id } of groups) enqueueHistoryPreview({ kind: "group", id });
     for (const { id } of boards) enqueueHistoryPreview({ kind: "board", id });
@@ -52,14 +52,11 @@ function watchSessionEnd({ features }: AppContext): Watcher {
   };
 }
 
+const WATCHERS = [watchPinnedMessages, watchListsAndConnection, watchContactsComingOnline, watchSessionEnd];
+
 /** Turns certain state changes into saves, history previews and outbox drains. */
 export function installStoreSyncWatchers(app: AppContext): void {
-  for (const createWatcher of [
-    watchPinnedMessages,
-    watchListsAndConnection,
-    watchContactsComingOnline,
-    watchSessionEnd,
-  ]) {
+  for (const createWatcher of WATCHERS) {
     const watcher = createWatcher(app);
     const run = () => watcher(app.store.get());
     // Nobody is signed in yet, so this first run only records the values to compare with.

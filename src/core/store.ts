@@ -26,4 +26,13 @@ export class Store {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
+
+  /** Runs `action` after the first coming change that leaves the state as `holds` asks, and never again. */
+  once(holds: (state: AppState) => unknown, action: () => void): void {
+    const stop = this.subscribe(() => {
+      if (!holds(this.state)) return;
+      stop();
+      action();
+    });
+  }
 }

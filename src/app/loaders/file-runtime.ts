@@ -1,6 +1,5 @@
-import { lazyModule } from "../../core/async/lazy-module";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { FileRuntime } from "../../files/file-runtime";
 
 type Call = (runtime: FileRuntime) => unknown;
@@ -11,7 +10,7 @@ type Call = (runtime: FileRuntime) => unknown;
  */
 export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>) {
   const held: Call[] = [];
-  const runtime = lazyModule(fetchRuntime, { onError: (error) => recoverFromLazyImportError(error, "files") });
+  const runtime = recoverableModule("files", fetchRuntime);
 
   function release(loaded: FileRuntime): void {
     for (let call = held.shift(); call; call = held.shift()) call(loaded);

@@ -1,16 +1,14 @@
 import { scheduleIdle } from "../../core/async/idle";
-import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import { deferredCommands } from "../../core/async/lazy-module";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../app-context";
 
 /** Stands in for the hotkeys, the gestures and the pages' actions, which the first screen can do without. */
 export function createNavigationDeferredLoader(app: AppContext) {
-  const deferred = lazyModule(
-    async () => (await import("../wiring/navigation/navigation-deferred")).wireNavigationDeferred(app),
-    {
-      onError: (error) => recoverFromLazyImportError(error, "navigation_deferred"),
-    },
-  );
+  const deferred = recoverableModule("navigation_deferred", async () => {
+    const { wireNavigationDeferred } = await import("../wiring/navigation/navigation-deferred");
+    return wireNavigationDeferred(app);
+  });
 
   return { pageActions: deferredCommands(deferred), startDeferredBoot: () => scheduleIdle(deferred.preload) };
 }

@@ -12,8 +12,7 @@ import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
 import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import type { AppContext } from "../app-context";
-
-const SIGN_IN_DELTA_LIMIT = 2000;
+import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
 export function wireConnection(app: AppContext): Gateway {
@@ -39,11 +38,8 @@ function buildGateway({ store, send, features }: AppContext) {
   function onAuthed(): void {
     const state = store.get();
     if (state.selfId) features.autoDownloadCachePolicyFeature.enforceFileCachePolicy(state.selfId);
-
     const target = getSelectedTarget(state);
-    const catchUp = { force: true, deltaLimit: SIGN_IN_DELTA_LIMIT, prefetchBefore: true };
-    if (target) features.historyFeature.requestHistory(target, catchUp);
-
+    if (target) features.historyFeature.requestHistory(target, SIGN_IN_CATCH_UP);
     features.outboxFeature.drainOutbox();
   }
 

@@ -3,6 +3,9 @@ import { createHistoryFeature } from "../../persistence/history/engine/history-f
 import { createReadReceiptsFeature } from "../../persistence/read-marks/read-receipts";
 import type { AppContext } from "../app-context";
 
+/** How the open chat is asked for after a sign-in, when any number of messages may have been missed. */
+export const SIGN_IN_CATCH_UP = { force: true, deltaLimit: 2000, prefetchBefore: true };
+
 /** Loading conversations, and remembering how far they have been read. */
 export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features, provide }: AppContext): void {
   provide("readReceiptsFeature", createReadReceiptsFeature({ store, send }));
@@ -14,7 +17,6 @@ export function wireHistory({ store, layout, send, deviceCaps, reportIncident, f
       deviceCaps,
       reportIncident,
       chatHost: layout.chatHost,
-
       scrollToBottom: features.chatBottom.scrollChatToBottom,
       wasCompensatedWithin: (ms) => wasViewportCompensatedWithin(layout.chatHost, ms),
     }),

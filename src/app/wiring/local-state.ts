@@ -1,8 +1,9 @@
+import { createAvatarFeature } from "../../persistence/avatars/avatar-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
 import type { AppContext } from "../app-context";
 
-/** What the device keeps for the user, and the messages that wait in it. */
-export function wireLocalState({ store, send, reportIncident, features, provide }: AppContext): void {
+/** What the device keeps for the user: drafts, lists and avatars, and the messages that wait to be sent. */
+export function wireLocalState({ store, send, reportIncident, features, provide, provideAll }: AppContext): void {
   const { sendLedger, savers, outboxFeature, hydration, onStorageChange } = createLocalState({
     store,
     send,
@@ -10,9 +11,7 @@ export function wireLocalState({ store, send, reportIncident, features, provide 
     catchUp: features.historyFeature.catchUp,
     setComposerText: features.composerInput.setComposerText,
   });
-  provide("sendLedger", sendLedger);
-  provide("savers", savers);
-  provide("outboxFeature", outboxFeature);
-  provide("userLocalStateHydrationFeature", hydration);
+  provideAll({ sendLedger, savers, outboxFeature, userLocalStateHydrationFeature: hydration });
+  provide("avatarFeature", createAvatarFeature({ store, send }));
   window.addEventListener("storage", ({ key }) => onStorageChange(key));
 }

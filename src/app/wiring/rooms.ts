@@ -1,6 +1,6 @@
 import { scheduleIdle } from "../../core/async/idle";
-import { deferredCommands, lazyModule } from "../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import { deferredCommands } from "../../core/async/lazy-module";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import { createModalOpenersFeature } from "../../features/rooms/modal-openers";
 import type { AppContext } from "../app-context";
 import { createRoomModerationLoader } from "../loaders/room-moderation";
@@ -36,11 +36,10 @@ export function wireRooms(app: AppContext): void {
 
 /** Fetched ahead of any click, so that a submit reads its dialog at the moment it is made. */
 function loadRoomCommandsWhenIdle({ store, send, features }: AppContext) {
-  const membersChips = features.membersChipsFeature;
-  const commands = lazyModule(
-    async () => (await import("../../features/rooms/room-commands")).createRoomCommands({ store, send, membersChips }),
-    { onError: (error) => recoverFromLazyImportError(error, "room_commands") },
-  );
+  const commands = recoverableModule("room_commands", async () => {
+    const { createRoomCommands } = await import("../../features/rooms/room-commands");
+    return createRoomCommands({ store, send, membersChips: features.membersChipsFeature });
+  });
   scheduleIdle(commands.preload);
   return deferredCommands(commands);
 }

@@ -1,7 +1,6 @@
-import { lazyModule } from "../../core/async/lazy-module";
 import type { AppLayout } from "../../core/layout/app-layout";
 import { nowMs } from "../../core/platform/clock";
-import { recoverFromLazyImportError } from "../../core/platform/updates/lazy-import-recovery";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../core/store";
 import { refreshShiftAnchor } from "../scroll/scroll-anchor";
 import { hasActiveStickyBottom, isNearBottom, setStickyBottom, shouldStickToBottom } from "../scroll/sticky-bottom";
@@ -49,14 +48,11 @@ function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: Scrol
 }
 
 function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
-  const boot = lazyModule(
-    async () => {
-      const events = await import("./host-events");
-      events.installChatHostDeferredEvents(options);
-      return events;
-    },
-    { onError: (error) => recoverFromLazyImportError(error, "chat_host_deferred") },
-  );
+  const boot = recoverableModule("chat_host_deferred", async () => {
+    const events = await import("./host-events");
+    events.installChatHostDeferredEvents(options);
+    return events;
+  });
   return { startDeferredBoot: boot.preload };
 }
 

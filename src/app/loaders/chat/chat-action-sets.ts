@@ -1,41 +1,34 @@
-import { deferredCommands, lazyModule } from "../../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import { deferredCommands } from "../../../core/async/lazy-module";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../../app-context";
 
 /** Reactions, pins, the search's buttons, answers to requests and the selection bar. */
 export function createChatSurfaceDeferredLoader({ store, send, showToast, features }: AppContext) {
-  const actions = lazyModule(
-    async () =>
-      (await import("../../../chat/actions/deferred-actions")).createChatSurfaceDeferredActions({
-        store,
-        send,
-        showToast,
-        closeModal: features.closeModalFeature.closeModal,
-        closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
-        pinnedMessagesUiActions: features.pinnedMessagesUiActions,
-        ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
-        jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
-        authRequestsActions: features.authRequestsFeature,
-        groupBoardJoinActions: features.groupBoardJoinFeature,
-        roomInviteResponsesActions: features.roomInviteResponsesFeature,
-        fileOffersAccept: features.fileOffers.accept,
-        retryOwnFile: features.fileRuntime.retryOwnFile,
-        beginFileDownload: features.fileDownloadActions.beginDownload,
-        handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
-        sendNow: features.outboxFeature.sendNow,
-        openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
-        chatSearch: features.chatSearchUiFeature,
-      }),
-    { onError: (error) => recoverFromLazyImportError(error, "chat_surface_deferred") },
+  const actions = recoverableModule("chat_surface_deferred", async () =>
+    (await import("../../../chat/actions/deferred-actions")).createChatSurfaceDeferredActions({
+      store,
+      send,
+      showToast,
+      closeModal: features.closeModalFeature.closeModal,
+      closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+      pinnedMessagesUiActions: features.pinnedMessagesUiActions,
+      ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
+      jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
+      authRequestsActions: features.authRequestsFeature,
+      groupBoardJoinActions: features.groupBoardJoinFeature,
+      roomInviteResponsesActions: features.roomInviteResponsesFeature,
+      fileOffersAccept: features.fileOffers.accept,
+      retryOwnFile: features.fileRuntime.retryOwnFile,
+      beginFileDownload: features.fileDownloadActions.beginDownload,
+      handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
+      sendNow: features.outboxFeature.sendNow,
+      openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
+      chatSearch: features.chatSearchUiFeature,
+    }),
   );
 
   // Here before the selection bar is used: the clipboard can be written only within the click itself.
-  const stopWaiting = store.subscribe(() => {
-    if (!store.get().chatSelection) return;
-    stopWaiting();
-    actions.preload();
-  });
-
+  store.once((state) => state.chatSelection, actions.preload);
   return deferredCommands(actions);
 }
 
@@ -61,7 +54,5 @@ export function createChatSurfaceMediaLoader({ store, showToast, features }: App
     });
   }
 
-  return deferredCommands(
-    lazyModule(fetchActions, { onError: (error) => recoverFromLazyImportError(error, "chat_surface_media") }),
-  );
+  return deferredCommands(recoverableModule("chat_surface_media", fetchActions));
 }

@@ -1,7 +1,7 @@
 import { scheduleIdle } from "../../../core/async/idle";
-import { asyncCommands, lazyModule } from "../../../core/async/lazy-module";
+import { asyncCommands } from "../../../core/async/lazy-module";
 import { recordPwaEvents } from "../../../core/platform/service-worker/window-events";
-import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { PwaUpdateOptions } from "../../../shell/updates/pwa-update";
 
 /** Stands in for the update feature and keeps the worker's notices until it has loaded. */
@@ -15,8 +15,7 @@ export function createPwaUpdateLoader(options: PwaUpdateOptions) {
     return installed;
   }
 
-  const onError = (error: unknown) => recoverFromLazyImportError(error, "pwa_update_runtime");
-  const feature = lazyModule(fetchFeature, { onError });
+  const feature = recoverableModule("pwa_update_runtime", fetchFeature);
   const { applyPwaUpdateNow, forceUpdateReload, scheduleAutoApplyPwaUpdate } = asyncCommands(feature);
 
   /** Rejects when the feature cannot be loaded: the button that asks has to say so. */

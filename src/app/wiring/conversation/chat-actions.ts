@@ -6,7 +6,7 @@ import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from ".
 
 /** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
 export function wireChatActions(app: AppContext): void {
-  const { store, layout, media, features, provide } = app;
+  const { store, layout, media, features, provide, markUserActivity } = app;
 
   createChatClickFeature({
     store,
@@ -20,7 +20,7 @@ export function wireChatActions(app: AppContext): void {
     requestMoreHistory: features.historyFeature.requestMoreHistory,
     retryHistoryForSelected: features.historyFeature.forceRetrySelected,
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
-    markUserInput: app.markUserActivity,
+    markUserInput: markUserActivity,
     chatSearch: features.chatSearchUiFeature,
   }).install();
 }

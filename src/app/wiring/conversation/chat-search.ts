@@ -2,6 +2,7 @@ import { createChatSearchSyncFeature } from "../../../chat/search/search-sync";
 import type { AppContext } from "../../app-context";
 import { createChatSearchUiLoader } from "../../loaders/chat/chat-search";
 
+/** The search inside the open chat. Its hits are kept current at once; its controls load on first use. */
 export function wireChatSearch({ store, layout, features, provide, showToast }: AppContext): void {
   provide("chatSearchSyncFeature", createChatSearchSyncFeature({ store }));
   provide(

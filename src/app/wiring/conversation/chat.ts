@@ -12,11 +12,10 @@ import type { AppContext } from "../../app-context";
 import { createChatRendererLoader } from "../../loaders/chat/chat-renderer";
 
 /** Drawing the open conversation, and moving about in it. */
-export function wireChat(app: AppContext): void {
-  const { store, layout, features, provide } = app;
+export function wireChat({ store, layout, deviceCaps, features, provide }: AppContext): void {
   const { chatHost } = layout;
   const { historyFeature, readReceiptsFeature: receipts } = features;
-  const limits = virtualLimitsFor(app.deviceCaps);
+  const limits = virtualLimitsFor(deviceCaps);
 
   const auxMounts = createAuxMounts(async () =>
     (await import("../../../chat/bars/aux-surface")).createChatAuxSurface(),
@@ -51,9 +50,9 @@ export function wireChat(app: AppContext): void {
   }).install();
 
   // Fetched ahead of their first use, so that no placeholder flashes and shifts the lines.
-  const stopWaiting = store.subscribe(() => {
-    if (!store.get().authed) return;
-    stopWaiting();
-    scheduleIdle(() => void Promise.all([preloadChatSurfaces(), auxMounts.loadChatAuxSurface()]));
-  });
+  const preloadSurfaces = () => void Promise.all([preloadChatSurfaces(), auxMounts.loadChatAuxSurface()]);
+  store.once(
+    (state) => state.authed,
+    () => scheduleIdle(preloadSurfaces),
+  );
 }

@@ -29,7 +29,7 @@ export function wireComposer(app: AppContext): void {
 
 function wireText({ store, layout, features, provide, markUserActivity }: AppContext): void {
   const { input, inputWrap } = layout;
-  const scheduleSaveDrafts = features.savers.scheduleSaveDrafts;
+  const { scheduleSaveDrafts } = features.savers;
   const composerInput = createComposerInputStateFeature({
     store,
     input,
@@ -80,15 +80,12 @@ function wireSendVariants({ store, features, provide, showToast, markUserActivit
   );
   provide(
     "forwardActions",
-    createForwardActions({
-      ...dialog,
-      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
-    }),
+    createForwardActions({ ...dialog, prepareMembersChips: features.membersChipsFeature.startDeferredBoot }),
   );
 }
 
 function wireControls({ store, layout, features, markUserActivity }: AppContext): void {
-  const sendChat = features.sendChatFeature.sendChat;
+  const { sendChat } = features.sendChatFeature;
   const { cancelEditing } = features.editingFeature;
   const { clearComposerHelper } = features.composerHelperDraftFeature;
   const { openComposerHelperMenu } = createComposerHelperMenuFeature({ store, markUserActivity });

@@ -1,6 +1,7 @@
 import type { AppContext } from "../../app-context";
 import { createEmojiPopoverLoader } from "../../loaders/chat/emoji-popover";
 
+/** The emoji picker, for the composer and for reactions. */
 export function wireEmoji({ store, layout, features, provide, send }: AppContext): void {
   const { inputWrap, input, emojiBtn: emojiButton } = layout;
   const { applyComposerInput } = features.composerInput;

@@ -4,7 +4,7 @@ import { createFileRuntimeLoader } from "../../loaders/file-runtime";
 
 /** Transfers, the device's file cache and previews. */
 export function wireFiles(app: AppContext): void {
-  const { store, layout, deviceCaps, features, provide, send, showToast, reportIncident } = app;
+  const { store, layout, deviceCaps, features, provideAll, send, showToast, reportIncident } = app;
   const options: FileRuntimeOptions = {
     store,
     send,
@@ -18,16 +18,6 @@ export function wireFiles(app: AppContext): void {
     recordRoomLastReadEntry: features.readReceiptsFeature.recordRoomLastReadEntry,
     maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
   };
-  const files = createFileRuntimeLoader(async () =>
-    (await import("../../../files/file-runtime")).createFileRuntime(options),
-  );
-
-  provide("fileRuntime", files.fileRuntime);
-  provide("fileGet", files.fileGet);
-  provide("fileOffers", files.fileOffers);
-  provide("fileUploadsFeature", files.fileUploadsFeature);
-  provide("fileDownloadActions", files.fileDownloadActions);
-  provide("fileViewerCacheFeature", files.fileViewerCacheFeature);
-  provide("previewAutoFetchFeature", files.previewAutoFetchFeature);
-  provide("autoDownloadCachePolicyFeature", files.autoDownloadCachePolicyFeature);
+  const fetchRuntime = async () => (await import("../../../files/file-runtime")).createFileRuntime(options);
+  provideAll(createFileRuntimeLoader(fetchRuntime));
 }

@@ -1,31 +1,28 @@
-import { deferredCommands, lazyModule } from "../../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import { deferredCommands } from "../../../core/async/lazy-module";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../../app-context";
-
-const RECOVERY = { onError: (error: unknown) => recoverFromLazyImportError(error, "file_viewer") };
 
 /** What stands behind the file viewer's dialog. All of it is fetched when a file is first opened. */
 export function wireViewer({ store, features, provide, send, showToast }: AppContext): void {
   const { closeModal } = features.closeModalFeature;
 
-  const viewer = lazyModule(
-    async () =>
-      (await import("../../../files/viewer/viewer-controller")).createFileViewerFeature({
-        store,
-        closeModal,
-        ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
-        jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
-        tryOpenFileViewerFromCache: features.fileViewerCacheFeature.tryOpenFileViewerFromCache,
-        enqueueFileGet: features.fileGet.enqueue,
-        beginViewerStream: features.fileDownloadActions.beginViewerStream,
-        setPendingFileViewer: features.fileRuntime.setPendingFileViewer,
-      }),
-    RECOVERY,
-  );
-  const actions = lazyModule(async () => {
+  const viewer = recoverableModule("file_viewer", async () => {
+    const { createFileViewerFeature } = await import("../../../files/viewer/viewer-controller");
+    return createFileViewerFeature({
+      store,
+      closeModal,
+      ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
+      jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
+      tryOpenFileViewerFromCache: features.fileViewerCacheFeature.tryOpenFileViewerFromCache,
+      enqueueFileGet: features.fileGet.enqueue,
+      beginViewerStream: features.fileDownloadActions.beginViewerStream,
+      setPendingFileViewer: features.fileRuntime.setPendingFileViewer,
+    });
+  });
+  const actions = recoverableModule("file_viewer", async () => {
     const { createFileViewerActionsFeature } = await import("../../../files/viewer/viewer-actions");
     return createFileViewerActionsFeature({ store, send, showToast, closeModal });
-  }, RECOVERY);
+  });
 
   const { navigate, openAtIndex, jumpFromViewer } = deferredCommands(viewer);
   provide("fileViewer", {

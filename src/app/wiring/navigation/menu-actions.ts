@@ -13,6 +13,7 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     copyText,
     closeModal: features.closeModalFeature.closeModal,
 
+    // Navigation
     setPage: pages.setPage,
     openUserPage: pages.openUserPage,
     openGroupPage: pages.openGroupPage,
@@ -21,6 +22,7 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
     logout: features.logoutFeature.logout,
 
+    // The composer
     getComposerText: features.composerInput.getComposerText,
     applyComposerInput: features.composerInput.applyComposerInput,
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
@@ -32,20 +34,20 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     sendChat: features.sendChatFeature.sendChat,
     openForwardModal: features.forwardActions.openForwardModal,
 
+    // Messages
     toggleChatSelection: features.chatSelectionFeature.toggleChatSelection,
     setChatSelectionAnchorIdx: features.chatSelectionFeature.setChatSelectionAnchorIdx,
     jumpToPinnedMessage: features.chatSurfaceActions.jumpToPinnedMessage,
-
     openChatSearch: features.chatSearchUiFeature.openChatSearch,
     setChatSearchQuery: features.chatSearchUiFeature.setChatSearchQuery,
     openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
-
     ensureVirtualHistoryIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
     jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
     beginFileDownload: features.fileDownloadActions.beginDownload,
     sendNow: features.outboxFeature.sendNow,
     flushSaveOutbox: features.savers.flushSaveOutbox,
 
+    // Contacts and rooms
     maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
     onBlockToggle: features.roomModerationFeature.onBlockToggle,
     acceptAuth: features.authRequestsFeature.acceptAuth,

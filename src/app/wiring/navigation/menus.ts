@@ -1,17 +1,16 @@
 import { scheduleIdle } from "../../../core/async/idle";
-import { asyncCommands, deferredCommands, lazyModule } from "../../../core/async/lazy-module";
-import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import { asyncCommands, deferredCommands } from "../../../core/async/lazy-module";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../../app-context";
 
 /** The context menus and what their items do. The first screen needs neither. */
 export function wireMenus(app: AppContext): void {
   const { store, provide, markUserActivity } = app;
 
-  const menus = lazyModule(
-    async () =>
-      (await import("../../../features/menus/context-menu")).createContextMenuFeature({ store, markUserActivity }),
-    { onError: (error) => recoverFromLazyImportError(error, "context_menu") },
-  );
+  const menus = recoverableModule("context_menu", async () => {
+    const { createContextMenuFeature } = await import("../../../features/menus/context-menu");
+    return createContextMenuFeature({ store, markUserActivity });
+  });
   scheduleIdle(menus.preload);
   provide("contextMenuFeature", deferredCommands(menus));
   provide("contextMenuActionsFeature", createContextMenuActionsLoader(app));
@@ -19,13 +18,10 @@ export function wireMenus(app: AppContext): void {
 
 /** Fetched when a menu opens, so that the first copy or file pick still runs within the user's gesture. */
 function createContextMenuActionsLoader(app: AppContext) {
-  const actions = lazyModule(async () => (await import("./menu-actions")).wireMenuActions(app), {
-    onError: (error) => recoverFromLazyImportError(error, "context_menu_actions"),
+  const actions = recoverableModule("context_menu_actions", async () => {
+    const { wireMenuActions } = await import("./menu-actions");
+    return wireMenuActions(app);
   });
-  const stopWatching = app.store.subscribe(() => {
-    if (app.store.get().modal?.kind !== "context_menu") return;
-    stopWatching();
-    actions.preload();
-  });
+  app.store.once((state) => state.modal?.kind === "context_menu", actions.preload);
   return asyncCommands(actions);
 }

@@ -91,11 +91,8 @@ function installHotkeys({ store, layout, send, features }: AppContext): void {
     onSetMainPage: () => setPage("main"),
     isMobileSidebarOpen,
     isFloatingSidebarOpen,
-
     onManualPwaUpdate: () => features.pwaUpdateFeature.applyPwaUpdateNow({ mode: "manual" }),
-
     onFileViewerNavigate: features.fileViewer.navigate,
-
     onOpenChatSearch: features.chatSearchUiFeature.openChatSearch,
     onCloseChatSearch: features.chatSearchUiFeature.closeChatSearch,
   }).installEventListeners();

@@ -3,6 +3,7 @@ import { createSidebarActions } from "../../../features/navigation/sidebar/sideb
 import { createSidebarOverlayFeature } from "../../../features/navigation/sidebar/sidebar-overlay";
 import type { AppContext } from "../../app-context";
 
+/** The list of chats: its drawer on narrow screens, its filter and its archive. */
 export function wireSidebar({ store, layout, media, features, provide, send }: AppContext): void {
   const overlay = createSidebarOverlayFeature({
     store,

@@ -3,8 +3,8 @@ import type { AppContext } from "../../app-context";
 import { createDebugHudLoader } from "../../loaders/shell/debug-hud";
 
 /** The monitor swaps the gateway's `send`, so it is given the gateway itself and not its forwarder. */
-export function wireDiagnostics({ store, layout, provide }: AppContext, mount: HTMLElement, gateway: Gateway): void {
-  const loader = createDebugHudLoader({ mount, chatHost: layout.chatHost, getState: () => store.get() });
+export function wireDiagnostics({ root, store, layout, provide }: AppContext, gateway: Gateway): void {
+  const loader = createDebugHudLoader({ mount: root, chatHost: layout.chatHost, getState: () => store.get() });
   provide("debugHud", loader.debugHud);
   loader.bindDebugMonitor({ store, gateway });
 }

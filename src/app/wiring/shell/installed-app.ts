@@ -2,7 +2,7 @@ import type { AppContext } from "../../app-context";
 import { createPwaFeaturesLoader } from "../../loaders/shell/pwa-features";
 
 /** What only an installed app can do: take shared content, receive pushes, and offer its own installation. */
-export function wireInstalledApp({ store, layout, features, provide, send, showToast }: AppContext): void {
+export function wireInstalledApp({ store, layout, features, provideAll, send, showToast }: AppContext): void {
   const { pwaShareFeature, pwaNotifyFeature, ...pwaFeatures } = createPwaFeaturesLoader({
     store,
     input: layout.input,
@@ -14,7 +14,5 @@ export function wireInstalledApp({ store, layout, features, provide, send, showT
     setPage: features.pageNavigationFeature.setPage,
     selectTarget: features.chatTargetSelectionFeature.selectTarget,
   });
-  provide("pwaShareFeature", pwaShareFeature);
-  provide("pwaNotifyFeature", pwaNotifyFeature);
-  provide("pwaFeatures", pwaFeatures);
+  provideAll({ pwaShareFeature, pwaNotifyFeature, pwaFeatures });
 }

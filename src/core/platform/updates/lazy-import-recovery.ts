@@ -1,3 +1,4 @@
+import { type LazyModule, lazyModule } from "../../async/lazy-module";
 import { errorSummaryText } from "../../format/error-text";
 import { dispatchPwaEvent } from "../service-worker/window-events";
 import { tabStorage } from "../storage";
@@ -24,6 +25,11 @@ export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"):
   // Offline, recovery would throw away the cached app with nothing to replace it.
   if (!navigator.onLine || isStabilityHoldActive() || hasLiveWork()) return false;
   return claimTheOneReload() && reloadPage({ forceRecover: true });
+}
+
+/** A lazy module whose failed fetch starts that recovery. `tag` names the module in the report. */
+export function recoverableModule<Value>(tag: string, fetchValue: () => Promise<Value>): LazyModule<Value> {
+  return lazyModule(fetchValue, { onError: (error) => recoverFromLazyImportError(error, tag) });
 }
 
 /** A tab that cannot remember having reloaded would do so for ever, so it may not reload at all. */
