@@ -49,6 +49,31 @@ test("a stranger is found on the server and asked for contact", async ({ anna, s
   expect(gateway.received("authz_request")).toMatchObject([{ to: vera.id }]);
 });
 
+test("an accepted request makes the found user a contact at once, and their id can be forwarded", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера", { handle: "@vera" });
+  seed.message(boris, anna, "Как найти Веру?");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await (await gateway.connectAs(vera)).send({ type: "authz_request", to: anna.id });
+  await search(page, vera.id);
+  await button(page, "Принять").click();
+  const found = page.locator(".search-group-people .row");
+  await expect(found).toBeEnabled();
+  await expect(button(page, "Запросить контакт")).toBeHidden();
+
+  await button(page, "Выбрать сервер").click();
+  await found.click();
+  await button(page, "Переслать ID").click();
+  await page.keyboard.press("Escape");
+  await expect(page.locator(".input-wrap textarea")).toHaveValue(`Вера (ID: ${vera.id})`);
+});
+
 test("deleting for everyone reaches the selected message after the list has shifted", async ({
   anna,
   boris,

@@ -7,7 +7,7 @@ import {
 } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 
-export interface ResolvedChatSelection {
+interface ResolvedChatSelection {
   key: string;
   /** In the conversation's order. Every one of them has a server id. */
   messages: ChatMessage[];
