@@ -9,6 +9,8 @@ const STAMP_FILE = "node_modules/.installed-lock";
 function ensurePackages() {
   const stamp = createHash("sha256").update(readFileSync("package-lock.json")).digest("hex");
   if (existsSync(STAMP_FILE) && readFileSync(STAMP_FILE, "utf8") === stamp) return;
+  // The commands run this silently, and npm passes that on to the install.
+  console.log("Installing the packages…");
   const { status } = spawnSync("npm ci --include=dev --no-audit --no-fund", { shell: true, stdio: "inherit" });
   if (status !== 0) process.exit(status ?? 1);
   writeFileSync(STAMP_FILE, stamp);
