@@ -6,6 +6,7 @@ import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
 import type { Store } from "./store";
 
 export const NO_CONNECTION = "Нет соединения";
+export const CHOOSE_CHAT = "Выберите контакт или чат слева";
 
 export function requireSignedIn(store: Store): boolean {
   const { authed } = store.get();

@@ -21,6 +21,11 @@ export function hasSameFields<Flat extends object>(a: Flat, b: Flat): boolean {
   return true;
 }
 
+/** Whether the two would be stored as the same text. */
+export function hasSameJson(a: unknown, b: unknown): boolean {
+  return JSON.stringify(a) === JSON.stringify(b);
+}
+
 /** Joins two edits of `base`. Where both changed one entry, `mine` wins. */
 export function mergeChanges<Value>(
   base: Record<string, Value>,

@@ -1,5 +1,5 @@
 import { paintAvatar } from "../chat/avatar";
-import { buildElement, type Child, classNames } from "../core/dom/build-element";
+import { type Attributes, buildBlock, buildElement, type Child, classNames } from "../core/dom/build-element";
 import { createChangeDetector, setText } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
 import type { ChatTarget } from "../core/model/chat-target";
@@ -12,10 +12,6 @@ export interface Section<View = AppState> {
 
 export const HEAD_AVATAR_CLASSES = "avatar avatar-xl profile-avatar-btn";
 export const NO_HANDLE = "Логин не задан";
-
-export function buildBlock(classes: string, ...children: Child[]): HTMLElement {
-  return buildElement("div", { class: classes }, children);
-}
 
 export function buildCardTitle(title: string): HTMLElement {
   return buildElement("h2", { class: "profile-card-title" }, [title]);
@@ -32,6 +28,10 @@ export function buildFact(label: string, ...values: HTMLElement[]): HTMLElement 
 
 export function buildFactValue(extraClass?: string): HTMLElement {
   return buildBlock(classNames("profile-field-value", extraClass));
+}
+
+export function buildTextInput(attributes: Attributes): HTMLInputElement {
+  return buildElement("input", { class: "modal-input", type: "text", ...attributes });
 }
 
 /** A form control under its label. */

@@ -1,3 +1,4 @@
+import { buildBlock } from "../core/dom/build-element";
 import { buildButton } from "../core/dom/button";
 import { focusElement } from "../core/dom/focus";
 import { setAttribute, setDisabled, setText } from "../core/dom/reconcile";
@@ -6,15 +7,7 @@ import { buildPage } from "../core/layout/page-frame";
 import type { PageHandle } from "../core/layout/page-handle";
 import type { AppState } from "../core/model/app-state";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
-import {
-  buildBlock,
-  buildCard,
-  buildFact,
-  buildFactValue,
-  buildHeadPicture,
-  createIdentityRow,
-  NO_HANDLE,
-} from "./cards";
+import { buildCard, buildFact, buildFactValue, buildHeadPicture, createIdentityRow, NO_HANDLE } from "./cards";
 
 /** Another user's profile, as far as the client knows it. */
 export function createUserPage({ onOpenChat }: { onOpenChat: (userId: string) => void }): PageHandle {

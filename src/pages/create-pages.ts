@@ -1,4 +1,4 @@
-import { type Attributes, buildElement, type Child } from "../core/dom/build-element";
+import { type Attributes, buildBlock, buildElement, type Child } from "../core/dom/build-element";
 import { buildButton } from "../core/dom/button";
 import { buildChipsField } from "../core/dom/fields/chips-field";
 import { focusElement } from "../core/dom/focus";
@@ -9,7 +9,7 @@ import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
 import { isSignedInAndConnected } from "../core/model/state/account/online";
 import { roomInfoMax } from "../core/model/state/account/rooms";
-import { buildBlock, buildControl } from "./cards";
+import { buildControl, buildTextInput } from "./cards";
 
 interface CreatePageOptions {
   onCreate: () => void;
@@ -44,12 +44,14 @@ function buildFormCard(title: string, ...controls: Child[]): HTMLElement {
 /** The submit finds the fields by their ids, so those are not ours to change. */
 function buildFields(kind: RoomKind) {
   const { placeholders } = FORMS[kind];
-  const line = (attributes: Attributes) => buildElement("input", { class: "modal-input", type: "text", ...attributes });
   const area = (attributes: Attributes) =>
     buildElement("textarea", { class: "modal-input", maxlength: roomInfoMax, ...attributes });
   return {
-    name: line({ id: `${kind}-name`, placeholder: placeholders.name }),
-    handle: kind === "board" ? line({ id: "board-handle", placeholder: "@news", "data-ios-assistant": "off" }) : null,
+    name: buildTextInput({ id: `${kind}-name`, placeholder: placeholders.name }),
+    handle:
+      kind === "board"
+        ? buildTextInput({ id: "board-handle", placeholder: "@news", "data-ios-assistant": "off" })
+        : null,
     description: area({ id: `${kind}-description`, placeholder: placeholders.description, rows: 3 }),
     rules: area({ id: `${kind}-rules`, placeholder: placeholders.rules, rows: 4 }),
     members: buildChipsField(`${kind}_create`, "ID или @handle (можно вставить список)"),

@@ -3,12 +3,14 @@ import { memoizeLast, setAttribute, setChildren, setText } from "../../core/dom/
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
+import { getRoomName } from "../../core/model/state/account/rooms";
 import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
 import { renderAvatar } from "../avatar";
 
-function chatTitleText({ profiles, groups, boards }: AppState, { kind, id }: ChatTarget): string {
+function chatTitleText(state: AppState, { kind, id }: ChatTarget): string {
+  const { profiles } = state;
   if (kind === "dm") return `Чат с: ${formatDisplayLabel(profiles[id]?.display_name, profiles[id]?.handle, id)}`;
-  const name = (kind === "group" ? groups : boards).find((room) => room.id === id)?.name || id;
+  const name = getRoomName(state, kind, id);
   return kind === "group" ? `Чат: ${name}` : `Доска: ${name}`;
 }
 

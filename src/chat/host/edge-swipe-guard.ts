@@ -1,3 +1,4 @@
+import { closestToTarget } from "../../core/dom/gestures/event-target";
 import { getMaxScrollTop } from "../scroll/sticky-bottom";
 
 const MIN_MOVE_PX = 12;
@@ -14,7 +15,7 @@ export function installEdgeSwipeGuard(host: HTMLElement): void {
 
   function onTouchStart(event: TouchEvent): void {
     const touch = onlyTouch(event);
-    const onControl = event.target instanceof Element && event.target.closest(CONTROLS);
+    const onControl = closestToTarget(event, CONTROLS);
     start = touch && !onControl ? { x: touch.clientX, y: touch.clientY } : null;
   }
 

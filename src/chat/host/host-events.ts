@@ -1,6 +1,7 @@
 // The chat host's listeners that the first screen can do without; loaded apart from the start-up code.
 
 import { oncePerFrame } from "../../core/async/next-frame";
+import { closestToTarget } from "../../core/dom/gestures/event-target";
 import type { AppLayout } from "../../core/layout/app-layout";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -25,7 +26,7 @@ export interface ChatHostEventsOptions {
 
 function isScrollKey(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || event.metaKey || event.ctrlKey || event.altKey) return false;
-  const typing = event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
+  const typing = closestToTarget(event, "input, textarea, [contenteditable]");
   return SCROLL_KEYS.has(event.key) && !typing;
 }
 

@@ -43,7 +43,7 @@ const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
   };
 });
 
-function findTransfer(state: AppState, { localId, fileId }: FileAttachment): FileTransfer | null {
+function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachment): FileTransfer | null {
   const { byLocalId, byFileId } = indexTransfers(state.fileTransfers);
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
 }
@@ -72,7 +72,7 @@ export function resolveAttachmentInfo(
 ): AttachmentInfo | null {
   const { attachment } = message;
   if (attachment?.kind !== "file") return null;
-  const transfer = findTransfer(state, attachment);
+  const transfer = transferOfAttachment(state, attachment);
   const offer = transfer ? null : (state.fileOffersIn.find(({ id }) => id === attachment.fileId) ?? null);
   const source = transfer ?? offer;
   const name = source?.name || attachment.name || UNNAMED_FILE;

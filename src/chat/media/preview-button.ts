@@ -1,11 +1,12 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileKindLabel } from "../../core/format/files/file-badge";
 import { setImageSource } from "../../core/platform/object-urls";
+import { MIB } from "../../core/units";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
 import { isVideoNote, previewAspectRatio } from "./media-shape";
 import { renderMediaProgress } from "./transfer-progress";
 
-const MAX_INLINE_VIDEO_BYTES = 8 * 1024 * 1024;
+const MAX_INLINE_VIDEO_BYTES = 8 * MIB;
 
 export interface PreviewOptions {
   msgIdx: number;

@@ -3,6 +3,7 @@ import { setHidden, setText } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import { dmKey } from "../../core/model/chat-target";
+import { findFriend } from "../../core/model/state/account/contacts";
 import type { Store } from "../../core/store";
 import { countRoomUnread } from "../room-unread";
 import { isChatAtEnd, isNearBottom, setStickyBottom, shouldStickToBottom, stickToBottom } from "./sticky-bottom";
@@ -18,7 +19,7 @@ interface ChatBottomOptions {
 
 function unreadBadgeText(state: AppState, key: string): string {
   const peer = state.selected && key === dmKey(state.selected.id) ? state.selected.id : null;
-  const count = peer ? (state.friends.find(({ id }) => id === peer)?.unread ?? 0) : countRoomUnread(key, state);
+  const count = peer ? (findFriend(state, peer)?.unread ?? 0) : countRoomUnread(key, state);
   if (count > MAX_BADGE_COUNT) return `${MAX_BADGE_COUNT}+`;
   return count > 0 ? String(count) : "";
 }

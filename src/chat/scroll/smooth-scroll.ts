@@ -1,5 +1,5 @@
 import { clamp } from "../../core/numbers";
-import { matchesMedia } from "../../core/platform/device/media-query";
+import { prefersReducedMotion } from "../../core/platform/device/media-query";
 import { getMaxScrollTop } from "./sticky-bottom";
 import { getShownChatKey } from "./viewport-runtime";
 
@@ -32,7 +32,7 @@ export function createSmoothScroller(host: HTMLElement) {
 
     const distance = (currentTarget() ?? host.scrollTop) - host.scrollTop;
     if (Math.abs(distance) < 1) return;
-    if (matchesMedia("(prefers-reduced-motion: reduce)")) {
+    if (prefersReducedMotion()) {
       host.scrollTop += distance;
       return;
     }

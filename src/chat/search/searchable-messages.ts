@@ -4,6 +4,7 @@ import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
 import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment } from "../../core/model/message";
+import { findFriend } from "../../core/model/state/account/contacts";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { audioSearchFlag } from "./search-query";
 
@@ -30,7 +31,7 @@ function fileFlag({ name, mime }: FileAttachment): SearchFlag {
 }
 
 function senderTokensOf(id: string, friends: AppState["friends"], profiles: AppState["profiles"]): string {
-  const friend = friends.find((entry) => entry.id === id);
+  const friend = findFriend({ friends }, id);
   const name = friend?.display_name || profiles[id]?.display_name;
   const handle = friend?.handle || profiles[id]?.handle;
   return [id, name, handle, formatHandle(handle)].filter(Boolean).join(" ");

@@ -1,3 +1,4 @@
+import { createDebouncer } from "../async/debounce";
 import { closestToTarget } from "../dom/gestures/event-target";
 import { stopEvent } from "../dom/stop-event";
 import { collapseWhitespace } from "../format/message-preview";
@@ -30,7 +31,7 @@ interface ToastFeatureOptions {
 
 /** Short notices, one at a time. The state holds what is shown; the buttons' callbacks stay here. */
 export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
-  let hideTimer: ReturnType<typeof setTimeout> | undefined;
+  const hiding = createDebouncer(clearToast);
   let offered: readonly OfferedAction[] = [];
 
   const showToast: ShowToast = (text, options = {}) => {
@@ -42,13 +43,12 @@ export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
     const actions = offered.map(({ id, label, primary = false }) => ({ id, label, primary }));
     const toast: Toast = { message, kind, actions };
     // The timer comes first: a subscriber may show the next toast from inside `set`.
-    clearTimeout(hideTimer);
-    hideTimer = setTimeout(clearToast, timeoutMs > 0 ? timeoutMs : defaultToastTimeoutMs(toast));
+    hiding.schedule(timeoutMs > 0 ? timeoutMs : defaultToastTimeoutMs(toast));
     store.set({ toast, status: message });
   };
 
   function clearToast(): void {
-    clearTimeout(hideTimer);
+    hiding.cancel();
     offered = [];
     store.set({ toast: null });
   }

@@ -65,6 +65,16 @@ export function buildElement<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** The commonest element: a `div` with classes. */
+export function buildBlock(classes: string, ...children: readonly Child[]): HTMLElement {
+  return buildElement("div", { class: classes }, children);
+}
+
+/** Nothing for an empty text, so that the span takes no gap in its row. */
+export function optionalSpan(classes: string, text: string | undefined): HTMLElement | null {
+  return text ? buildElement("span", { class: classes }, [text]) : null;
+}
+
 /** Joins the class names that apply: `classNames("row", selected && "row-sel")`. */
 export function classNames(...names: readonly (string | false | null | undefined)[]): string {
   return names.filter(Boolean).join(" ");

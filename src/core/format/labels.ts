@@ -2,6 +2,7 @@ import { memoizeLast } from "../dom/reconcile";
 import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
+import { findFriend } from "../model/state/account/contacts";
 import { findRoom } from "../model/state/account/rooms";
 
 type OptionalText = string | null | undefined;
@@ -37,7 +38,7 @@ export function getUserHandleLabel(state: AppState, userId: string): string {
 }
 
 function formatContactLabel(state: AppState, userId: string, fallback: string): string {
-  const friend = state.friends.find(({ id }) => id === userId);
+  const friend = findFriend(state, userId);
   const profile = state.profiles[userId];
   const name = friend?.display_name?.trim() || profile?.display_name;
   return formatDisplayLabel(name, friend?.handle?.trim() || profile?.handle, fallback);

@@ -1,6 +1,6 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { ButtonActions } from "../../core/dom/action-clicks";
-import { parseDatetimeLocal } from "../../core/format/time/datetime-local";
+import { CHOOSE_TIME, parseDatetimeLocal, TIME_HAS_PASSED } from "../../core/format/time/datetime-local";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import type { Store } from "../../core/store";
@@ -29,8 +29,8 @@ function draftPost(boardId: string, text: string, time: string, waiting: number)
   const scheduleAt = parseDatetimeLocal(time);
   const createdAt = Date.now();
   if (length > appMsgMaxLen) return `Слишком длинный пост (${length}/${appMsgMaxLen})`;
-  if (scheduleAt === null) return time ? "Некорректная дата" : "Выберите дату/время";
-  if (scheduleAt < createdAt) return "Время уже прошло — выберите будущее";
+  if (scheduleAt === null) return time ? "Некорректная дата" : CHOOSE_TIME;
+  if (scheduleAt < createdAt) return TIME_HAS_PASSED;
   if (scheduleAt > createdAt + maxBoardScheduleDelayMs()) return "Максимум — 7 дней вперёд";
   if (waiting >= MAX_SCHEDULED_POSTS) return `Лимит запланированных постов: ${MAX_SCHEDULED_POSTS}`;
   // Leading blanks do not count here, but they do in the store, which would cut the end of the post for them.

@@ -1,3 +1,4 @@
+import { closestToTarget } from "../../core/dom/gestures/event-target";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { resolveEscapeAction } from "../navigation/back-rules";
@@ -88,8 +89,8 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     action();
   }
 
-  function handleStripClick({ target }: MouseEvent): void {
-    const key = target instanceof Element && target.closest<HTMLElement>("button[data-key]")?.dataset.key;
+  function handleStripClick(event: MouseEvent): void {
+    const key = closestToTarget(event, "button[data-key]")?.dataset.key;
     if (key) on.onHotkey(key);
   }
 

@@ -2,7 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import { NO_CONNECTION, requireOnline, requireThat } from "../../core/guards";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { findRoom, isRoomOwner } from "../../core/model/state/account/rooms";
+import { getRoomName, isRoomOwner } from "../../core/model/state/account/rooms";
 import type { Store } from "../../core/store";
 import type { OpenConfirmModal } from "./modal-openers";
 import { confirmDisband, confirmLeave, confirmMemberRemoval } from "./room-confirmations";
@@ -26,10 +26,6 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
 
   function requireOwner(kind: RoomKind, roomId: string, refusal: string): boolean {
     return requireThat(store, isRoomOwner(store.get(), kind, roomId), refusal);
-  }
-
-  function nameOf(kind: RoomKind, roomId: string): string {
-    return findRoom(store.get(), kind, roomId)?.name || roomId;
   }
 
   function onRoomMemberRemove(kind: RoomKind, roomId: string, memberId: string): void {
@@ -67,12 +63,12 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
     if (!canActOn(roomId)) return;
     if (isRoomOwner(store.get(), kind, roomId)) {
       store.set({ status: `Создатель не может покинуть ${kind === "group" ? "чат" : "доску"} — удалите её` });
-    } else openConfirmModal(confirmLeave(kind, roomId, nameOf(kind, roomId)));
+    } else openConfirmModal(confirmLeave(kind, roomId, getRoomName(store.get(), kind, roomId)));
   }
 
   function onRoomDisband(kind: RoomKind, roomId: string): void {
     if (!canActOn(roomId) || !requireOwner(kind, roomId, "Только владелец может удалить чат/доску")) return;
-    openConfirmModal(confirmDisband(kind, roomId, nameOf(kind, roomId)));
+    openConfirmModal(confirmDisband(kind, roomId, getRoomName(store.get(), kind, roomId)));
   }
 
   return {

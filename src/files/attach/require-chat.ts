@@ -1,8 +1,6 @@
-import { requireThat } from "../../core/guards";
+import { CHOOSE_CHAT, requireThat } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { Store } from "../../core/store";
-
-export const CHOOSE_CHAT = "Выберите контакт или чат слева";
 
 /** The chat that files would go to; without one, the status line asks for it. */
 export function requireChat(store: Store, given: ChatTarget | null = null): ChatTarget | null {

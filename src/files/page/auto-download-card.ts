@@ -1,10 +1,11 @@
+import { buildBlock } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { setDisabled } from "../../core/dom/reconcile";
 import { formatFileSize } from "../../core/format/files/file-size";
 import type { AutoDownloadPrefs } from "../../core/model/files";
 import { MIB } from "../../core/units";
 import { DEFAULT_AUTO_DOWNLOAD_PREFS, loadAutoDownloadPrefs } from "../../persistence/file-cache/auto-download-prefs";
-import { createSetting, part, renderCard, renderOption } from "./page-parts";
+import { createSetting, renderCard, renderOption } from "./page-parts";
 
 const AUTO_DOWNLOAD_SIZE_OPTIONS = [
   { label: "Не скачивать", value: 0 },
@@ -56,9 +57,9 @@ export function createAutoDownloadCard(getUserId: () => string | null, onSave: (
 
   const element = renderCard(
     "Автоскачивание",
-    part("file-cache-hint", HINT),
-    part("files-settings", ...settings.map((setting) => setting.element)),
-    part("file-cache-actions", reset),
+    buildBlock("file-cache-hint", HINT),
+    buildBlock("files-settings", ...settings.map((setting) => setting.element)),
+    buildBlock("file-cache-actions", reset),
   );
   return { element, refresh };
 }

@@ -1,3 +1,4 @@
+import { buildBlock } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { setDisabled, setText } from "../../core/dom/reconcile";
 import { formatFileSize } from "../../core/format/files/file-size";
@@ -16,7 +17,7 @@ import {
   saveHistoryCachePrefs,
 } from "../../persistence/message-cache/cache-prefs";
 import { clearHistoryCacheForUser, getHistoryCacheStats } from "../../persistence/message-cache/history-cache";
-import { createSetting, part, renderCard } from "./page-parts";
+import { createSetting, renderCard } from "./page-parts";
 
 const SIGNED_OUT = "Кэш доступен после входа.";
 const FILE_CACHE_WARNING_SHARE = 0.85;
@@ -39,7 +40,7 @@ function changePrefs(userId: string, change: Partial<FileCachePrefs>): void {
 
 /** `onContentChanged` is told when files may have left the cache. */
 export function createFileCacheCard(getUserId: GetUserId, onContentChanged: () => void) {
-  const info = part("file-cache-info", "—");
+  const info = buildBlock("file-cache-info", "—");
   const limit = createSetting("file-cache-limit", "Лимит кэша", FILE_CACHE_SIZE_OPTIONS, (maxBytes) => {
     void cleanUp({ maxBytes, userSetMaxBytes: true }, false);
   });
@@ -89,15 +90,15 @@ export function createFileCacheCard(getUserId: GetUserId, onContentChanged: () =
   const element = renderCard(
     "Кэш файлов",
     info,
-    part("files-settings", limit.element, cleaning.element),
-    part("file-cache-hint", FILE_CACHE_HINT),
-    part("file-cache-actions", clear),
+    buildBlock("files-settings", limit.element, cleaning.element),
+    buildBlock("file-cache-hint", FILE_CACHE_HINT),
+    buildBlock("file-cache-actions", clear),
   );
   return { element, refresh: refreshFileCacheInfo };
 }
 
 export function createHistoryCacheCard(getUserId: GetUserId) {
-  const info = part("file-cache-info", "—");
+  const info = buildBlock("file-cache-info", "—");
   const choices = HISTORY_CACHE_KEEP_OPTIONS.map(({ label, keep }) => ({ label, value: keep }));
   const limit = createSetting("history-cache-limit", "Лимит на чат", choices, (keepLatestPerConvo) => {
     const userId = getUserId();
@@ -144,8 +145,8 @@ export function createHistoryCacheCard(getUserId: GetUserId) {
     "Кэш истории",
     info,
     limit.element,
-    part("file-cache-hint", HISTORY_HINT),
-    part("file-cache-actions", clear),
+    buildBlock("file-cache-hint", HISTORY_HINT),
+    buildBlock("file-cache-actions", clear),
   );
   return { element, refresh: refreshHistoryCacheInfo };
 }

@@ -1,4 +1,4 @@
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { createElementCache, setChildren } from "../../core/dom/reconcile";
 import type { FileTransfer } from "../../core/model/files";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
@@ -6,7 +6,7 @@ import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
 import { openingAttributes, renderCachedRow } from "./file-rows";
-import { part, renderCard, renderEmpty } from "./page-parts";
+import { renderCard, renderEmpty } from "./page-parts";
 
 const LISTED_ENTRIES = 240;
 /** Long enough for the browser to have saved or shown the bytes. */
@@ -23,7 +23,7 @@ async function openCachedFile(userId: string, fileId: string, name: string, mode
 
 /** The files that lie in the device cache without a transfer. */
 export function createCachedFilesCard() {
-  const list = part("files-list");
+  const list = buildBlock("files-list");
   const signedOut = renderEmpty("Кэш недоступен", "Войдите, чтобы увидеть локально закэшированные файлы");
   const empty = renderEmpty(
     "Нет отдельных кэшированных файлов",
@@ -52,5 +52,5 @@ export function createCachedFilesCard() {
     return files.length;
   }
 
-  return { element: renderCard("Кэшированные файлы", part("file-cache-hint", HINT), list), draw };
+  return { element: renderCard("Кэшированные файлы", buildBlock("file-cache-hint", HINT), list), draw };
 }

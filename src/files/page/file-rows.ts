@@ -1,5 +1,5 @@
 import { renderFileProgress } from "../../chat/media/transfer-progress";
-import { buildElement, type Child, classNames } from "../../core/dom/build-element";
+import { buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { type FileBadge, fileBadge, fileKindLabel } from "../../core/format/files/file-badge";
 import { formatFileSize } from "../../core/format/files/file-size";
@@ -12,7 +12,6 @@ import { findRoom } from "../../core/model/state/account/rooms";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { blobOfObjectUrl, isPassiveType, setImageSource } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";
-import { part } from "./page-parts";
 
 const ACTION = "btn btn-small file-action";
 
@@ -48,7 +47,7 @@ export function roomLabel(state: AppState, roomId: string): string {
   return group ? `Чат: ${group.name || roomId}` : `Комната: ${roomId}`;
 }
 
-const metaLine = (...content: readonly Child[]) => part("file-meta", ...content);
+const metaLine = (...content: readonly Child[]) => buildBlock("file-meta", ...content);
 const sizeLine = (size: number) => metaLine(`Размер: ${formatFileSize(size)}`);
 const isFinished = ({ status }: FileTransfer) => transferStatusClass[status] === "done";
 const isVisual = ({ kind }: FileBadge) => kind === "image" || kind === "video";
@@ -58,12 +57,16 @@ function renderRow({ name, badge, className, status, meta, actions, preview, pro
   const icon = buildElement("span", { class: iconClasses, "aria-hidden": true }, [badge.label]);
   icon.style.setProperty("--file-h", String(badge.hue));
   const chip = buildElement("span", { class: `chip file-status file-status-${status.className}` }, [status.text]);
-  const title = part("file-title", icon, part("file-title-main", part("file-name ellipsis", name), chip));
-  return part(
+  const title = buildBlock(
+    "file-title",
+    icon,
+    buildBlock("file-title-main", buildBlock("file-name ellipsis", name), chip),
+  );
+  return buildBlock(
     classNames("file-row", `file-row-${badge.kind}`, className),
     preview,
-    part("file-main", title, part("file-meta-grid", ...meta), progress),
-    part("file-actions", ...actions),
+    buildBlock("file-main", title, buildBlock("file-meta-grid", ...meta), progress),
+    buildBlock("file-actions", ...actions),
   );
 }
 

@@ -1,7 +1,7 @@
 import { isProgressOnlyTransferChange, patchTransferProgress } from "../../chat/media/transfer-progress";
 import { createDebouncer } from "../../core/async/debounce";
 import { routeButtonClicks } from "../../core/dom/action-clicks";
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { focusElement } from "../../core/dom/focus";
 import { createChangeDetector, setText } from "../../core/dom/reconcile";
 import { buildPage } from "../../core/layout/page-frame";
@@ -13,7 +13,6 @@ import { createAutoDownloadCard } from "./auto-download-card";
 import { createFileCacheCard, createHistoryCacheCard } from "./cache-cards";
 import { createCachedFilesCard } from "./cached-files-card";
 import type { OfferAnswers } from "./file-rows";
-import { part } from "./page-parts";
 import { createSendCard } from "./send-card";
 import { createOffersCard, createTransfersCard } from "./transfer-cards";
 
@@ -27,9 +26,9 @@ interface FilesPageOptions extends OfferAnswers {
 }
 
 function createMetric(label: string, detail: string) {
-  const value = part("files-metric-value", "0");
-  const texts = [value, part("files-metric-label", label), part("files-metric-detail", detail)];
-  return { element: part("card files-metric", ...texts), show: (count: number) => setText(value, String(count)) };
+  const value = buildBlock("files-metric-value", "0");
+  const texts = [value, buildBlock("files-metric-label", label), buildBlock("files-metric-detail", detail)];
+  return { element: buildBlock("card files-metric", ...texts), show: (count: number) => setText(value, String(count)) };
 }
 
 export function createFilesPage(options: FilesPageOptions): PageHandle {

@@ -1,21 +1,17 @@
 // The few shapes that the page's cards are made of.
 
-import { buildElement, type Child } from "../../core/dom/build-element";
-
-export function part(classes: string, ...children: readonly Child[]): HTMLElement {
-  return buildElement("div", { class: classes }, children);
-}
+import { buildBlock, buildElement, type Child } from "../../core/dom/build-element";
 
 export function renderSectionTitle(title: string): HTMLElement {
   return buildElement("h2", { class: "pane-section" }, [title]);
 }
 
 export function renderCard(head: string | HTMLElement, ...content: readonly Child[]): HTMLElement {
-  return part("page-card files-section", typeof head === "string" ? renderSectionTitle(head) : head, ...content);
+  return buildBlock("page-card files-section", typeof head === "string" ? renderSectionTitle(head) : head, ...content);
 }
 
 export function renderEmpty(title: string, sub: string): HTMLElement {
-  return part("page-empty", part("page-empty-title", title), part("page-empty-sub", sub));
+  return buildBlock("page-empty", buildBlock("page-empty-title", title), buildBlock("page-empty-sub", sub));
 }
 
 export function renderOption(label: string, value: string | number): HTMLOptionElement {
@@ -32,7 +28,7 @@ export function createSetting(
   const options = choices.map((choice) => renderOption(choice.label, choice.value));
   const select = buildElement("select", { id }, options);
   select.addEventListener("change", () => onChange(Number(select.value)));
-  const element = part("field", buildElement("label", { class: "modal-label", for: id }, [label]), select);
+  const element = buildBlock("field", buildElement("label", { class: "modal-label", for: id }, [label]), select);
 
   /** Writing the same value would still close an open list. */
   function show(value: number): void {

@@ -1,10 +1,10 @@
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createChangeDetector, setText } from "../../core/dom/reconcile";
 import { formatFileSize } from "../../core/format/files/file-size";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
-import { part, renderCard, renderOption } from "./page-parts";
+import { renderCard, renderOption } from "./page-parts";
 
 const NO_FILE = "Файл не выбран";
 
@@ -30,7 +30,7 @@ function targetGroups({ friends, groups, boards }: AppState) {
 
 export function createSendCard(onFileSend: (file: File | null, target: ChatTarget | null) => void) {
   const input = buildElement("input", { type: "file", "aria-label": "Файл" });
-  const chosenFile = part("file-meta", NO_FILE);
+  const chosenFile = buildBlock("file-meta", NO_FILE);
   const select = buildElement("select", { "aria-label": "Адресат" });
   const sourcesChanged = createChangeDetector();
   const choicesChanged = createChangeDetector();
@@ -71,8 +71,8 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
 
   const element = renderCard(
     "Отправка",
-    part("files-pick", input, chosenFile),
-    part("files-send", select, buildButton("btn btn-primary", "Отправить", send)),
+    buildBlock("files-pick", input, chosenFile),
+    buildBlock("files-send", select, buildButton("btn btn-primary", "Отправить", send)),
   );
   return { element, update, input };
 }

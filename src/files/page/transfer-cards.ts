@@ -1,5 +1,5 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createElementCache, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
@@ -7,18 +7,18 @@ import { formatTransferGroupTime } from "../../core/format/files/transfer-time";
 import type { AppState } from "../../core/model/app-state";
 import { type FileTransfer, hasTerminalTransfers } from "../../core/model/files";
 import { filesPeerName, type OfferAnswers, renderOfferRow, renderTransferRow, roomLabel } from "./file-rows";
-import { part, renderCard, renderEmpty, renderSectionTitle } from "./page-parts";
+import { renderCard, renderEmpty, renderSectionTitle } from "./page-parts";
 import { groupTransfers, type TransferGroup, transferGroupTitle } from "./transfer-groups";
 import { createTransferPreviews } from "./transfer-previews";
 
 function createCountedHead(title: string) {
   const count = buildElement("span", { class: "badge badge-muted files-count" });
-  return { count, element: part("files-section-head", renderSectionTitle(title), count) };
+  return { count, element: buildBlock("files-section-head", renderSectionTitle(title), count) };
 }
 
 export function createOffersCard(answers: OfferAnswers) {
   const head = createCountedHead("Входящие предложения");
-  const list = part("files-list");
+  const list = buildBlock("files-list");
   const empty = renderEmpty("Нет входящих файлов", "Когда вам отправят файл, он появится здесь");
   const kept = createElementCache();
 
@@ -35,14 +35,18 @@ export function createOffersCard(answers: OfferAnswers) {
 }
 
 function createGroupFrame() {
-  const [title, meta, list] = [part("files-group-title"), part("files-group-meta ellipsis"), part("files-group-list")];
-  return { title, meta, list, element: part("files-group", part("files-group-head", title, meta), list) };
+  const [title, meta, list] = [
+    buildBlock("files-group-title"),
+    buildBlock("files-group-meta ellipsis"),
+    buildBlock("files-group-list"),
+  ];
+  return { title, meta, list, element: buildBlock("files-group", buildBlock("files-group-head", title, meta), list) };
 }
 
 export function createTransfersCard(onClearCompleted: () => void) {
   const head = createCountedHead("Передачи");
   const clear = buildButton("btn btn-small", "Очистить завершенные", onClearCompleted);
-  const list = part("files-list");
+  const list = buildBlock("files-list");
   const empty = renderEmpty("Нет передач", "Отправьте файл через «Скрепку» в чате или выберите адресата выше");
   const frames = createElementCache<ReturnType<typeof createGroupFrame>>();
   const rows = createElementCache();
@@ -79,5 +83,5 @@ export function createTransfersCard(onClearCompleted: () => void) {
     setDisabled(clear, !hasTerminalTransfers(fileTransfers));
   }
 
-  return { element: renderCard(part("files-header", head.element, clear), list), draw };
+  return { element: renderCard(buildBlock("files-header", head.element, clear), list), draw };
 }

@@ -1,7 +1,7 @@
 import { stopEvent } from "../../core/dom/stop-event";
+import { CHOOSE_CHAT } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { SIGN_IN_UNDER_WAY } from "../../realtime/sign-in/sign-in-prompt";
-import { CHOOSE_CHAT } from "../attach/require-chat";
 import { deniedAdvice, lostTracksAdvice, pictureAdvice, systemRefusalAdvice } from "./camera-advice";
 import { requestDesktopMediaPermissions } from "./capture/media-permissions";
 import { VIDEO_NOTE } from "./note-formats";

@@ -1,6 +1,5 @@
 import { BOARD_SECTION_TITLES, type ChangelogKind } from "../../chat/text/board-markup";
-import { buildElement, classNames } from "../../core/dom/build-element";
-import { buildBlock } from "../cards";
+import { buildBlock, buildElement, classNames } from "../../core/dom/build-element";
 import { CHANGELOG_ENTRIES, type ChangelogEntry } from "./changelog-entries";
 
 const CHANGELOG_SHOWN_LIMIT = 5;

@@ -1,4 +1,4 @@
-import { buildElement, type Child } from "../../core/dom/build-element";
+import { buildBlock, buildElement, type Child } from "../../core/dom/build-element";
 import { createChangeDetector, setText } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
 import { NO_LABEL } from "../../core/format/labels";
@@ -8,7 +8,6 @@ import type { AppState, ConnectionState } from "../../core/model/app-state";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getDesktopUpdatesBridge } from "../../core/platform/shells/desktop-bridge";
 import { parseBuildId } from "../../core/platform/updates/build-id";
-import { buildBlock } from "../cards";
 import { renderChangelog } from "./changelog";
 import {
   AFTER_INSTALLATION,

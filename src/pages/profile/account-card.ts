@@ -1,16 +1,15 @@
-import { type Attributes, buildElement, type TextField } from "../../core/dom/build-element";
+import { buildBlock, buildElement, type TextField } from "../../core/dom/build-element";
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
-import { buildBlock, buildCard, buildControl } from "../cards";
+import { buildCard, buildControl, buildTextInput } from "../cards";
 import type { ProfilePageOptions } from "./profile-options";
 
 const CONTROL = "profile-field-control";
 
 export function createAccountCard({ onDraftChange, onSave }: ProfilePageOptions) {
-  const line = (attributes: Attributes) => buildElement("input", { class: "modal-input", type: "text", ...attributes });
-  const nameField = line({ id: "profile-display-name", placeholder: "Имя" });
-  const handle = line({ id: "profile-handle", placeholder: "@name", "data-ios-assistant": "off" });
-  const status = line({ id: "profile-status", placeholder: "Например: на связи" });
+  const nameField = buildTextInput({ id: "profile-display-name", placeholder: "Имя" });
+  const handle = buildTextInput({ id: "profile-handle", placeholder: "@name", "data-ios-assistant": "off" });
+  const status = buildTextInput({ id: "profile-status", placeholder: "Например: на связи" });
   const bio = buildElement("textarea", {
     id: "profile-bio",
     class: "modal-input",

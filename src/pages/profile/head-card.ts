@@ -1,10 +1,10 @@
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { setDisabled, setText } from "../../core/dom/reconcile";
 import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { getOwnProfile } from "../../core/model/state/account/own-profile";
-import { buildBlock, createIdentityRow, HEAD_AVATAR_CLASSES, NO_HANDLE, type Section } from "../cards";
+import { createIdentityRow, HEAD_AVATAR_CLASSES, NO_HANDLE, type Section } from "../cards";
 import type { ProfilePageOptions } from "./profile-options";
 import { describeChannel, describeCompleteness, describeSessions, getOwnStatus, type Insight } from "./profile-summary";
 

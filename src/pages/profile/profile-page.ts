@@ -1,8 +1,8 @@
+import { buildBlock } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
-import { buildBlock } from "../cards";
 import { createAccountCard } from "./account-card";
 import { createHeadCard, createOverview } from "./head-card";
 import type { ProfilePageOptions } from "./profile-options";

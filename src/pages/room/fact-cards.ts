@@ -1,9 +1,10 @@
 import { createDebouncer } from "../../core/async/debounce";
+import { buildBlock } from "../../core/dom/build-element";
 import { setDisabled, setText } from "../../core/dom/reconcile";
 import { NO_LABEL } from "../../core/format/labels";
 import type { RoomKind } from "../../core/model/chat-target";
 import { copyText } from "../../core/platform/clipboard";
-import { buildBlock, buildCard, buildFact, buildFactValue, type Section } from "../cards";
+import { buildCard, buildFact, buildFactValue, type Section } from "../cards";
 import { NO_LINK, ROOM_TEXTS, type RoomButtonMaker, type RoomView } from "./room-view";
 
 const COPY_LABEL = "Копировать";

@@ -1,6 +1,6 @@
-import type { Child } from "../../core/dom/build-element";
+import { buildBlock, type Child } from "../../core/dom/build-element";
 import { setChildren, setText } from "../../core/dom/reconcile";
-import { buildBlock, buildCardTitle } from "../cards";
+import { buildCardTitle } from "../cards";
 
 /** A card with a counted list. */
 export function createListCard(title: string, emptyText: string, footer?: Child) {

@@ -1,7 +1,8 @@
+import { buildBlock } from "../../core/dom/build-element";
 import { setDisabled, setHidden, setText } from "../../core/dom/reconcile";
 import { getSenderLabel, NO_LABEL } from "../../core/format/labels";
 import type { RoomKind } from "../../core/model/chat-target";
-import { buildBlock, buildCard, buildFactValue, type Section } from "../cards";
+import { buildCard, buildFactValue, type Section } from "../cards";
 import type { RoomPageOptions } from "./room-options";
 import { ROOM_TEXTS, type RoomButtonMaker, type RoomView } from "./room-view";
 

@@ -1,10 +1,11 @@
 import { renderAvatar } from "../../chat/avatar";
-import { buildElement, type Child, classNames } from "../../core/dom/build-element";
+import { buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createChangeDetector, createElementCache, setHidden } from "../../core/dom/reconcile";
 import { formatHandle, getSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
-import { buildBlock, type Section } from "../cards";
+import { findFriend } from "../../core/model/state/account/contacts";
+import type { Section } from "../cards";
 import { buildRowTexts, createListCard } from "./list-card";
 import type { RoomPageOptions } from "./room-options";
 import type { RoomView } from "./room-view";
@@ -12,7 +13,7 @@ import type { RoomView } from "./room-view";
 const ROW_BUTTON = "btn btn-small";
 
 function resolveMemberLabel(state: AppState, id: string) {
-  const known = state.profiles[id] ?? state.friends.find((friend) => friend.id === id);
+  const known = state.profiles[id] ?? findFriend(state, id);
   return { id, label: getSenderLabel(state, id), secondLine: formatHandle(known?.handle) || `ID: ${id}` };
 }
 

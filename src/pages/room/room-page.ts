@@ -1,3 +1,4 @@
+import { buildBlock } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { setAttribute, setDisabled } from "../../core/dom/reconcile";
 import { NO_LABEL } from "../../core/format/labels";
@@ -5,7 +6,7 @@ import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
-import { buildBlock, buildHeadPicture, createIdentityRow } from "../cards";
+import { buildHeadPicture, createIdentityRow } from "../cards";
 import { createAboutCard } from "./about-card";
 import { createInviteLinkCard, createRolesCard, createRoomFactsCard } from "./fact-cards";
 import { createMediaCard } from "./media-card";

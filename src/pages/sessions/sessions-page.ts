@@ -1,4 +1,4 @@
-import { classNames } from "../../core/dom/build-element";
+import { buildBlock, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { createChangeDetector, setDisabled, setText } from "../../core/dom/reconcile";
 import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
@@ -6,7 +6,7 @@ import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
 import type { SessionDevice } from "../../core/model/directory";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
-import { buildBlock, buildCard } from "../cards";
+import { buildCard } from "../cards";
 import { sessionCardTitle, sessionChipText, sessionMetaLines, THIS_DEVICE } from "./session-labels";
 
 interface SessionsPageOptions {

@@ -1,8 +1,9 @@
 import { buildElement } from "../../core/dom/build-element";
 import { readAsDataUrl } from "../../core/platform/object-urls";
+import { MIB } from "../../core/units";
 import { parseAvatarDataUrl } from "./avatar-transport";
 
-const MAX_FILE_BYTES = 6 * 1024 * 1024;
+const MAX_FILE_BYTES = 6 * MIB;
 const IMAGE_FILE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg|hei[cf]|jfif|avif)$/i;
 const AVATAR_SIDE_PX = 128;
 

@@ -1,4 +1,6 @@
-const AVATAR_TRANSPORT_MAX_BYTES = 45 * 1024;
+import { KIB } from "../../core/units";
+
+const AVATAR_TRANSPORT_MAX_BYTES = 45 * KIB;
 const TRANSPORT_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const IMAGE_DATA_URL = /^data:(image\/[a-z0-9.+-]+);base64,([a-z0-9+/=\s]+)$/i;
 

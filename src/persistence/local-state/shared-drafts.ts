@@ -1,10 +1,8 @@
 import type { ByChat } from "../../core/model/chat-target";
-import { mergeChanges } from "../../core/records";
+import { hasSameJson, mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../stores/delivery-state";
 import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
-
-const sameDrafts = (a: ByChat<string>, b: ByChat<string>) => JSON.stringify(a) === JSON.stringify(b);
 
 /** All tabs keep their drafts under one key; each writes only the drafts that it has changed itself. */
 export function createSharedDrafts(store: Store) {
@@ -18,14 +16,14 @@ export function createSharedDrafts(store: Store) {
   function adopt(userId: string): void {
     const seen = lastSeen;
     const stored = load(userId);
-    if (sameDrafts(stored, seen)) return;
+    if (hasSameJson(stored, seen)) return;
     store.set((state) => applyDraftsLocal(state, mergeChanges(seen, state.drafts, stored)));
   }
 
   function save(userId: string): void {
     adopt(userId);
     const { drafts } = store.get();
-    if (!sameDrafts(drafts, lastSeen) && saveDraftsForUser(userId, drafts)) lastSeen = drafts;
+    if (!hasSameJson(drafts, lastSeen) && saveDraftsForUser(userId, drafts)) lastSeen = drafts;
   }
 
   return { load, adopt, save };

@@ -74,7 +74,7 @@ export function withHold(state: AppState, tag: SendTag, { scheduleAt, whenOnline
   return updateEntry(marked, tag, ({ whenOnline: _, scheduleAt: __, ...entry }) => ({ ...entry, ...hold }));
 }
 
-function withoutEntry(state: AppState, { chatKey, localId }: SendTag): AppState {
+function withoutOutboxEntry(state: AppState, { chatKey, localId }: SendTag): AppState {
   return applyOutboxFromSource(state, removeOutboxEntry(state.outbox, chatKey, localId));
 }
 
@@ -85,7 +85,7 @@ export function settleAccepted(
   { status, ...stored }: Pick<ChatMessage, "id" | "status"> & { ts?: number },
 ): AppState {
   const line = findLine(state, tag);
-  if (!line || line.id) return withoutEntry(state, tag);
+  if (!line || line.id) return withoutOutboxEntry(state, tag);
   const lines = state.conversations[tag.chatKey] ?? [];
   // The server's own copy may have come ahead of the answer.
   const copy = lines.find(({ id, localId }) => id && id === stored.id && !localId);
@@ -95,11 +95,11 @@ export function settleAccepted(
     line,
     status ? withMark(accepted, status) : accepted,
   );
-  return withoutEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
+  return withoutOutboxEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
 }
 
 export function settleRefused(state: AppState, tag: SendTag): AppState {
-  return withoutEntry(markWaitingLine(state, tag, "error"), tag);
+  return withoutOutboxEntry(markWaitingLine(state, tag, "error"), tag);
 }
 
 /** What a message answers or forwards. Only its line knows: an outbox entry has no room for that. */

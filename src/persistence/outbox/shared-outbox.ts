@@ -1,7 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { nowMs } from "../../core/platform/clock";
-import { mergeChanges } from "../../core/records";
+import { hasSameJson, mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
@@ -22,7 +22,6 @@ import type { SendLedger } from "./send-ledger";
 const WRITE_RACE_MS = 3000;
 
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
-const sameOutbox = (a: OutboxMap, b: OutboxMap | null) => JSON.stringify(a) === JSON.stringify(b);
 
 /**
  * All tabs keep their outbox under one key. Each remembers the value it last saw there, which tells
@@ -103,7 +102,7 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   /** Takes in what the other tabs have stored since. A missing or damaged value says nothing about them. */
   function adopt(userId: string): void {
     const stored = loadOutboxForUser(userId);
-    if (!stored || sameOutbox(stored, lastSeen)) return;
+    if (!stored || hasSameJson(stored, lastSeen)) return;
     const merged = withTheirChanges(store.get(), stored);
     lastSeen = stored;
     for (const { localId } of listOutbox(stored)) unconfirmed.delete(localId);
@@ -114,7 +113,7 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   function save(userId: string): void {
     adopt(userId);
     // A needless write could undo one of another tab.
-    if (!sameOutbox(store.get().outbox, loadOutboxForUser(userId))) write(userId);
+    if (!hasSameJson(store.get().outbox, loadOutboxForUser(userId))) write(userId);
   }
 
   return { load, adopt, save, unshared: () => groupByChat(isRefused ? listUnstored() : []) };

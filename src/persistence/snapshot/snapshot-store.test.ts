@@ -1,12 +1,11 @@
 import { expect, test, vi } from "vitest";
+import { DAY_MS } from "../../core/units";
 import { signedInState } from "../../testing/app-store";
 import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { incoming, PEER_KEY, unsent } from "../../testing/messages";
 import { patchHistorySync } from "../history/history-sync";
 import { buildHistoryCacheSnapshot } from "./history-snapshot";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "./snapshot-store";
-
-const DAY_MS = 86_400_000;
 
 function chatOf(length: number) {
   return signedInState({ conversations: { [PEER_KEY]: Array.from({ length }, (_, index) => incoming(index + 1)) } });

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { DAY_MS } from "../../core/units";
 import { signedInState } from "../../testing/app-store";
 import { loadBoardScheduleForUser, normalizeBoardSchedule, saveBoardScheduleForUser } from "./board-schedule";
 import { loadChatFoldersForUser, normalizeChatFolders, saveChatFoldersForUser, setSidebarFolder } from "./chat-folders";
@@ -21,7 +22,6 @@ import {
   togglePinnedMessage,
 } from "./pinned-messages";
 
-const DAY_MS = 86_400_000;
 const numbers = (length: number) => Array.from({ length }, (_, index) => index + 1);
 const post = (id: string, overrides = {}) => ({
   id,

@@ -1,3 +1,4 @@
+import { NO_CONNECTION } from "../../core/guards";
 import type { AppState, ConnectionState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import type { ChatMessage } from "../../core/model/message";
@@ -6,7 +7,7 @@ import type { ConnectionStatus } from "./gateway";
 export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
   connected: "Связь с сервером установлена",
   connecting: "Подключение…",
-  disconnected: "Нет соединения",
+  disconnected: NO_CONNECTION,
 };
 
 export function withConnectionStatus(state: AppState, { conn, detail }: ConnectionStatus): AppState {

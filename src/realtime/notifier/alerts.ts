@@ -1,5 +1,6 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
+import { findRoom } from "../../core/model/state/account/rooms";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
@@ -39,7 +40,7 @@ export function peerDisplayName(state: AppState, userId: string): string {
 
 /** The title of an alert about a room; one that the user's lists do not know counts as a chat. */
 export function roomAlertTitle(state: AppState, roomId: string): string {
-  const group = state.groups.find(({ id }) => id === roomId);
-  const board = group ? undefined : state.boards.find(({ id }) => id === roomId);
+  const group = findRoom(state, "group", roomId);
+  const board = group ? undefined : findRoom(state, "board", roomId);
   return `${board ? "Доска" : "Чат"}: ${(group ?? board)?.name || roomId}`;
 }

@@ -1,9 +1,10 @@
 import { deviceStorage } from "../../core/platform/storage";
 import { asInteger, asRecord } from "../../core/readers";
+import { DAY_MS } from "../../core/units";
 
 const STORAGE_KEY = "tolvira_notify_notified_v1";
 const MAX_MARKS = 800;
-const RETENTION_MS = 24 * 60 * 60 * 1000;
+const RETENTION_MS = DAY_MS;
 
 /** When some tab last acted on each event. Stored, so that a reload does not repeat an alert. */
 export function loadNotifiedMarks() {

@@ -1,19 +1,25 @@
+import { SELF_LABEL } from "../../core/format/labels";
+import { NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
+import { findFriend } from "../../core/model/state/account/contacts";
+import { POSTING_BANNED } from "../../core/model/state/account/posting-rights";
+import { findRoom } from "../../core/model/state/account/rooms";
 
 const NEAR_LIMIT_MARGIN = 200;
 
-function writeBlockReason({ conn, selfId, groups, boards }: AppState, target: ChatTarget): string | null {
-  if (conn !== "connected") return "Нет соединения";
+function writeBlockReason(state: AppState, target: ChatTarget): string | null {
+  const { conn, selfId } = state;
+  if (conn !== "connected") return NO_CONNECTION;
   if (!selfId) return null;
   if (target.kind === "group") {
-    const group = groups.find(({ id }) => id === target.id);
-    if (group?.owner_id !== selfId && group?.post_banned?.includes(selfId)) return "Вам запрещено писать в чате";
+    const group = findRoom(state, "group", target.id);
+    if (group?.owner_id !== selfId && group?.post_banned?.includes(selfId)) return POSTING_BANNED;
   }
   if (target.kind === "board") {
     // A board whose owner is not known yet counts as the user's own.
-    const owner = boards.find(({ id }) => id === target.id)?.owner_id;
+    const owner = findRoom(state, "board", target.id)?.owner_id;
     if (owner && owner !== selfId) return "На доске пишет только владелец";
   }
   return null;
@@ -55,8 +61,8 @@ export type ComposerModel = ReturnType<typeof resolveComposerModel>;
 
 export function getComposerPeerLabel(state: AppState, id: string): string {
   if (!id) return "";
-  if (id === state.selfId) return "Я";
-  const friend = state.friends.find((entry) => entry.id === id);
+  if (id === state.selfId) return SELF_LABEL;
+  const friend = findFriend(state, id);
   const profile = state.profiles[id];
   const handle = friend?.handle || profile?.handle;
   return friend?.display_name || profile?.display_name || (handle ? handle.replace(/^@?/, "@") : id);

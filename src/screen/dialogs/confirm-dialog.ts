@@ -1,8 +1,8 @@
-import { classNames } from "../../core/dom/build-element";
+import { buildBlock, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
-import { buildDialog, dialogPart } from "./dialog-frame";
+import { buildDialog } from "./dialog-frame";
 import type { DialogView } from "./dialog-view";
 
 interface ConfirmActions {
@@ -20,8 +20,8 @@ export function renderConfirmModal(modal: ModalOf<"confirm">, { onConfirm, onCan
     onSubmit: onConfirm,
   };
   const root = buildDialog(frame, [
-    dialogPart("modal-line modal-copy", message),
-    dialogPart(
+    buildBlock("modal-line modal-copy", message),
+    buildBlock(
       "modal-actions modal-actions-confirm",
       buildButton("btn btn-secondary", cancelLabel || "Отмена", onCancel),
       buildButton(

@@ -1,4 +1,4 @@
-import { type Attributes, buildElement, type Child, classNames } from "../../core/dom/build-element";
+import { type Attributes, buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import { setText } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { AppState } from "../../core/model/app-state";
@@ -33,16 +33,12 @@ function handleDialogKey(event: KeyboardEvent, { onClose, onSubmit }: DialogKeys
   }
 }
 
-export function dialogPart(classes: string, ...children: readonly Child[]): HTMLElement {
-  return buildElement("div", { class: classes }, children);
-}
-
 /** The card of a dialog, with its title and its keys. */
 export function buildDialog(frame: DialogFrame, children: readonly Child[]): HTMLElement {
   const { title, className, attributes } = frame;
   const dialog = { role: "dialog", "aria-modal": true, "aria-label": title || null, tabindex: -1 };
   const root = buildElement("div", { class: classNames("modal", className), ...dialog, ...attributes }, [
-    dialogPart("modal-title", title),
+    buildBlock("modal-title", title),
     ...children,
   ]);
   root.addEventListener("keydown", (event) => handleDialogKey(event, frame));

@@ -1,7 +1,7 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState, PageName } from "../../core/model/app-state";
 import type { ChatTarget, RoomKind } from "../../core/model/chat-target";
-import { findRoom } from "../../core/model/state/account/rooms";
+import { getRoomName } from "../../core/model/state/account/rooms";
 import { getPageViewTarget } from "../../core/model/state/navigation";
 import { targetKindLabel } from "../../core/model/state/right-panel";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
@@ -27,7 +27,7 @@ function userDisplayLabel({ profiles }: AppState, id: string): string {
 }
 
 function roomTitle(state: AppState, kind: RoomKind, id = ""): string {
-  return `${targetKindLabel({ kind, id })}: ${findRoom(state, kind, id)?.name || id || "—"}`;
+  return `${targetKindLabel({ kind, id })}: ${getRoomName(state, kind, id) || "—"}`;
 }
 
 function getPageTitle(state: AppState, chat: ChatTarget | null): string {

@@ -1,4 +1,6 @@
 /** Whatever the monitor records passes through here, to stay small and to lose its secrets. */
+
+import { parseUrl } from "../../core/platform/network/urls";
 import { isRecord, type UnknownRecord } from "../../core/readers";
 
 const SECRET_PARAMS = /^(t|token|sig|signature|auth|authorization|key|pass|password|session|sid|jwt)$/i;
@@ -24,11 +26,7 @@ export function serializeError(thrown: unknown) {
 }
 
 export function resolveAgainstPage(address: string): URL | null {
-  try {
-    return new URL(address, location.href);
-  } catch {
-    return null;
-  }
+  return parseUrl(address, location.href);
 }
 
 export function redactDebugUrl(text: string): string {

@@ -4,10 +4,11 @@ import { nowMs } from "../../core/platform/clock";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger } from "../../core/readers";
+import { DAY_MS } from "../../core/units";
 import { type InstallPromptEvent, onInstallPrompt } from "./install-prompt-event";
 
 const REFUSED_AT_KEY = "pwa_install_dismissed_at_v1";
-const COOLDOWN_MS = 7 * 24 * 60 * 60_000;
+const COOLDOWN_MS = 7 * DAY_MS;
 const INVITATION_MS = 12_000;
 const IOS_HINT_DELAY_MS = 1800;
 const IOS_HINT_MS = 14_000;

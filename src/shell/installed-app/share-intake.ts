@@ -1,7 +1,7 @@
 /** Puts what other apps shared with this one into the open chat, as soon as there is one that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { createListenerSet } from "../../core/dom/gestures/listener-set";
-import { NO_CONNECTION } from "../../core/guards";
+import { CHOOSE_CHAT, NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
@@ -34,7 +34,7 @@ function shareTextFromPayload({ title, text, url }: SharePayload): string {
 function getShareRefusal(state: AppState, target: ChatTarget | null): string | null {
   if (state.conn !== "connected") return NO_CONNECTION;
   if (!state.authed) return SIGN_IN_FIRST;
-  return target ? getPostingRefusal(state, target) : "Выберите контакт или чат слева";
+  return target ? getPostingRefusal(state, target) : CHOOSE_CHAT;
 }
 
 /** Waiting content is tried again whenever this changes. */

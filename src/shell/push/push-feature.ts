@@ -1,6 +1,7 @@
 /** Keeps this device's push subscription on the server. Every step is reported in `pwaPushStatus`. */
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
@@ -24,8 +25,8 @@ export interface PwaPushOptions {
   send: Send;
 }
 
-function onlineUserId({ authed, conn, selfId }: AppState): string | null {
-  return authed && conn === "connected" ? selfId : null;
+function onlineUserId(state: AppState): string | null {
+  return isSignedInAndConnected(state) ? state.selfId : null;
 }
 
 function wantsSubscription(state: AppState): boolean {

@@ -1,10 +1,11 @@
 /** Responses that a page feeds piece by piece, so that a large file is saved without being held in memory. */
 import { asText } from "../../core/readers";
+import { MINUTE_MS } from "../../core/units";
 import { STREAM_PATH_RE } from "./routing";
 import { broadcast } from "./scope";
 import { streamHeaders } from "./stream-headers";
 
-const STREAM_TTL_MS = 2 * 60_000;
+const STREAM_TTL_MS = 2 * MINUTE_MS;
 
 interface FileStreamEntry {
   controller: ReadableStreamDefaultController<Uint8Array>;

@@ -1,4 +1,5 @@
 import { STREAM_PATH } from "../../core/platform/service-worker/protocol";
+import { MIB } from "../../core/units";
 
 export const STREAM_PATH_RE = new RegExp(`^${STREAM_PATH}([^/?#]+)$`, "i");
 const SHARE_PATH_RE = /\/share\/?$/i;
@@ -8,7 +9,7 @@ const OUTSIDE_APP_RE = /^\/(downloads\/|(ios-input-(bar-test|lab)|(labs|repro)\/
 const RUNTIME_SPECIAL = ["/manifest.webmanifest", "/sw.js"];
 const RUNTIME_PATH_RE = /^\/(assets|icons|skins)\//i;
 const RUNTIME_EXT_RE = /\.(js|css|jpe?g|png|gif|webp|avif|svg|ico|woff2?|ttf|otf|wasm|webmanifest)$/i;
-const RUNTIME_MAX_BYTES = 8 * 1024 * 1024;
+const RUNTIME_MAX_BYTES = 8 * MIB;
 
 export type Route = "share" | "stream" | "navigation" | "asset";
 type RequestFacts = Pick<Request, "url" | "method" | "mode" | "destination">;

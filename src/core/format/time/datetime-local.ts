@@ -15,3 +15,7 @@ export function parseDatetimeLocal(text: string): number | null {
   const ms = minute ? Date.parse(minute) : Number.NaN;
   return Number.isFinite(ms) ? ms : null;
 }
+
+/** Why a time that the user has picked is refused. */
+export const CHOOSE_TIME = "Выберите дату/время";
+export const TIME_HAS_PASSED = "Время уже прошло — выберите будущее";

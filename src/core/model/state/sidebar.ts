@@ -1,4 +1,3 @@
-import { asOneOf, asText } from "../../readers";
 import type { AppState, MobileSidebarTab } from "../app-state";
 import { EMPTY_SYNC_STATUS } from "../sync-status";
 
@@ -15,10 +14,6 @@ export const INITIAL_SIDEBAR_STATE = {
   chatFolders: [],
   sidebarSync: EMPTY_SYNC_STATUS,
 } satisfies Partial<AppState>;
-
-export function normalizeMobileSidebarTab(value: unknown): MobileSidebarTab {
-  return asOneOf(asText(value).toLowerCase(), MOBILE_SIDEBAR_TABS) ?? "contacts";
-}
 
 /** Gives back the very same state when nothing changes, so that renderers can skip. */
 function withSidebarField<Field extends keyof SidebarView>(

@@ -18,3 +18,7 @@ export function listenMediaQueryChange(query: string, listener: () => void, opti
 export function hasCoarsePointer(): boolean {
   return matchesMedia("(pointer: coarse)") || matchesMedia("(any-pointer: coarse)");
 }
+
+export function prefersReducedMotion(): boolean {
+  return matchesMedia("(prefers-reduced-motion: reduce)");
+}

@@ -1,11 +1,12 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { fieldValue } from "../../../core/dom/fields/field-value";
-import { parseDatetimeLocal } from "../../../core/format/time/datetime-local";
+import { CHOOSE_TIME, parseDatetimeLocal, TIME_HAS_PASSED } from "../../../core/format/time/datetime-local";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { maxScheduleAheadMs, type SendChat, type SendChatOptions } from "../../../core/model/composer";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { ChatMessage } from "../../../core/model/message";
+import { findFriend } from "../../../core/model/state/account/contacts";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { findEntry } from "../../../persistence/outbox/outbox-lines";
@@ -26,10 +27,10 @@ interface ScheduleSubmitOptions {
   drainOutbox: () => void;
 }
 
-function whenOnlineRefusal({ friends }: AppState, { edit, target }: ScheduleDialog): string | null {
+function whenOnlineRefusal(state: AppState, { edit, target }: ScheduleDialog): string | null {
   if (edit) return "Кнопка доступна только при создании нового сообщения";
   if (target.kind !== "dm") return "Доступно только в личном чате";
-  const friend = friends.find(({ id }) => id === target.id);
+  const friend = findFriend(state, target.id);
   if (!friend) return "Нет статуса контакта: «когда будет онлайн» недоступно";
   return friend.online ? "Контакт уже онлайн" : null;
 }
@@ -81,8 +82,8 @@ export function createScheduleSubmitFeature({
 
   function submitTime(dialog: ScheduleDialog): void {
     const scheduleAt = parseDatetimeLocal(fieldValue("send-schedule-at"));
-    if (scheduleAt === null) warn(dialog, "Выберите дату/время");
-    else if (scheduleAt <= Date.now()) warn(dialog, "Время уже прошло — выберите будущее");
+    if (scheduleAt === null) warn(dialog, CHOOSE_TIME);
+    else if (scheduleAt <= Date.now()) warn(dialog, TIME_HAS_PASSED);
     else if (scheduleAt > Date.now() + maxScheduleAheadMs) warn(dialog, "Максимум — 365 дней вперёд");
     else if (dialog.edit) reschedule(dialog.edit, scheduleAt);
     else sendLater(dialog, { mode: "schedule", scheduleAt });

@@ -1,3 +1,4 @@
+import { CHOOSE_CHAT } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
@@ -110,7 +111,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     if (!text) return false;
     if (text.length > appMsgMaxLen) return refuse(`Слишком длинное сообщение (${text.length}/${appMsgMaxLen})`);
     if (!state.authed) return askToSignIn();
-    if (!target) return refuse("Выберите контакт или чат слева");
+    if (!target) return refuse(CHOOSE_CHAT);
     if (options.mode === "schedule" && !scheduleAt) return refuse("Некорректная дата отправки");
     // A forward or a scheduled post that lands in the chat must not overwrite the message being edited there.
     const leavesComposer = options.preserveComposer && options.text !== undefined;

@@ -1,3 +1,4 @@
+import { CHOOSE_CHAT } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type HelperDraft, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
@@ -81,7 +82,7 @@ export function createComposerSendMenuFeature({ store, getComposerRawText, markU
     if (store.get().modal) return;
     const draft = buildSendMenuDraftFromComposer(store.get());
     if (draft) openSendMenuWithDraft(x, y, draft);
-    else store.set({ status: "Выберите контакт или чат слева" });
+    else store.set({ status: CHOOSE_CHAT });
   }
 
   function openSendScheduleModalWithDraft(draft: SendMenuDraft): void {

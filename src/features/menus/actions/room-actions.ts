@@ -1,7 +1,7 @@
 import { requireThat } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
-import { findRoom, isRoomOwner } from "../../../core/model/state/account/rooms";
+import { getRoomName, isRoomOwner } from "../../../core/model/state/account/rooms";
 import { confirmDisband, confirmLeave } from "../../rooms/room-confirmations";
 import type { MenuServices, TargetActions } from "./menu-services";
 
@@ -27,17 +27,13 @@ export function roomActions({ store, openConfirmModal, ...services }: MenuServic
     });
   }
 
-  function nameOf(kind: RoomKind, id: string): string {
-    return findRoom(store.get(), kind, id)?.name || id;
-  }
-
   const addMembers = asOwner("добавлять участников", services.openMembersAddModal);
   const removeMembers = asOwner("удалять участников", services.openMembersRemoveModal);
 
   const clear = asOwner("очистить историю", (kind, roomId) =>
     openConfirmModal({
       title: "Очистить историю (для всех)?",
-      message: `Удалить всю историю в ${TEXTS[kind].place} «${nameOf(kind, roomId)}» для всех участников?`,
+      message: `Удалить всю историю в ${TEXTS[kind].place} «${getRoomName(store.get(), kind, roomId)}» для всех участников?`,
       confirmLabel: "Очистить",
       danger: true,
       action: { kind: "room_clear", roomId },
@@ -46,14 +42,17 @@ export function roomActions({ store, openConfirmModal, ...services }: MenuServic
 
   const disband = onRoom((kind, id) =>
     openConfirmModal({
-      ...confirmDisband(kind, id, nameOf(kind, id)),
+      ...confirmDisband(kind, id, getRoomName(store.get(), kind, id)),
       message: `Это удалит ${TEXTS[kind].object} для всех участников. Действие необратимо.`,
       confirmLabel: `Удалить ${TEXTS[kind].object}`,
     }),
   );
 
   const leave = onRoom((kind, id) =>
-    openConfirmModal({ ...confirmLeave(kind, id, nameOf(kind, id)), message: TEXTS[kind].afterLeaving }),
+    openConfirmModal({
+      ...confirmLeave(kind, id, getRoomName(store.get(), kind, id)),
+      message: TEXTS[kind].afterLeaving,
+    }),
   );
 
   return {

@@ -1,6 +1,7 @@
 import { focusElement } from "../../../core/dom/focus";
 import { isContextClick, isTouchContextMenu } from "../../../core/dom/gestures/context-click";
 import { createDeadline } from "../../../core/dom/gestures/deadline";
+import { closestToTarget } from "../../../core/dom/gestures/event-target";
 import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { suppressRowClickFor } from "../../../core/dom/gestures/row-click";
@@ -31,8 +32,8 @@ interface RowGestureOptions {
 
 function whenMenuTakesFocus(callback: () => void): void {
   const stop = () => document.removeEventListener("focusin", onFocus, true);
-  function onFocus({ target }: FocusEvent): void {
-    if (!(target instanceof Element && target.closest(".ctx-menu"))) return;
+  function onFocus(event: FocusEvent): void {
+    if (!closestToTarget(event, ".ctx-menu")) return;
     stop();
     callback();
   }

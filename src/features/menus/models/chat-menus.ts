@@ -2,7 +2,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatKind, type ChatTarget, conversationKey, type RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
 import { isChatMessageSelectable } from "../../../core/model/message";
-import { findRoom, isRoomOwner } from "../../../core/model/state/account/rooms";
+import { getRoomName, isRoomOwner } from "../../../core/model/state/account/rooms";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { chatFolderItems } from "./folder-items";
@@ -79,7 +79,7 @@ export function roomMenu(state: AppState, kind: RoomKind, id: string): MenuModel
     item(`${kind}_remove_members`, "Удалить участников…", "➖", destructive(state)),
   ];
   return {
-    title: `${title}: ${findRoom(state, kind, id)?.name || id}`,
+    title: `${title}: ${getRoomName(state, kind, id)}`,
     groups: [
       ...chatGroups(state, { kind, id }, profile),
       owner ? management : [],

@@ -13,6 +13,7 @@ import {
 } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { KIB } from "../../../core/units";
+import { findTransfer } from "../../../files/transfers/known-file";
 import { outboxScheduleGraceMs } from "../../../persistence/outbox/drain-plan";
 import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
 import { findRepliesToMessage } from "../message-replies";
@@ -84,7 +85,7 @@ function editItem(state: AppState, { attachment }: ChatMessage): ContextMenuItem
 }
 
 function downloadItem(state: AppState, { fileId, name, mime, size }: FileAttachment): ContextMenuItem {
-  const transfer = fileId ? state.fileTransfers.find(({ id }) => id === fileId) : undefined;
+  const transfer = fileId ? findTransfer(state, fileId) : undefined;
   const atHand = Boolean(transfer?.url);
   const subLabel = name.trim() || UNNAMED_FILE;
   const badge = fileBadge(subLabel, mime || transfer?.mime);

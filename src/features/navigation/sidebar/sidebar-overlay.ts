@@ -1,4 +1,5 @@
 import { focusElement } from "../../../core/dom/focus";
+import { closestToTarget } from "../../../core/dom/gestures/event-target";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
 import type { AppLayout } from "../../../core/layout/app-layout";
 import type { MediaQueries } from "../../../core/layout/media-queries";
@@ -7,7 +8,7 @@ import { isRightPanelOverlayOpen } from "../../../core/model/state/right-panel";
 import { getSelectedChatKey, isMainPageWithoutModal } from "../../../core/model/state/selected-chat";
 import { withMobileSidebarTab } from "../../../core/model/state/sidebar";
 import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
-import { matchesMedia } from "../../../core/platform/device/media-query";
+import { prefersReducedMotion } from "../../../core/platform/device/media-query";
 import type { Store } from "../../../core/store";
 import { markSidebarScrollReset, takeSidebarScrollReset } from "./scroll-reset";
 
@@ -124,7 +125,7 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
 
   function setMobileSidebarTab(tab: MobileSidebarTab): void {
     if (tab === store.get().mobileSidebarTab) {
-      sidebarBody.scrollTo({ top: 0, behavior: matchesMedia("(prefers-reduced-motion: reduce)") ? "auto" : "smooth" });
+      sidebarBody.scrollTo({ top: 0, behavior: prefersReducedMotion() ? "auto" : "smooth" });
       return;
     }
     markSidebarScrollReset(sidebar, sidebarBody);
@@ -132,7 +133,7 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
   }
 
   function onSidebarClick(event: MouseEvent): void {
-    if (!(event.target instanceof Element) || !event.target.closest('button[data-action="sidebar-close"]')) return;
+    if (!closestToTarget(event, 'button[data-action="sidebar-close"]')) return;
     event.preventDefault();
     closeMobileSidebar();
   }

@@ -1,5 +1,6 @@
 // The page has one microphone and one camera, so at most one capture is prepared or running at a time.
 
+import { createDebouncer } from "../../../core/async/debounce";
 import { sleep } from "../../../core/async/sleep";
 import { clamp } from "../../../core/numbers";
 import { nowMs } from "../../../core/platform/clock";
@@ -46,7 +47,7 @@ let lastSessionId = 0;
 let pending: CaptureSession | null = null;
 let active: ActiveCapture | null = null;
 let lastReleaseAt = 0;
-let hiddenTimer: ReturnType<typeof setTimeout> | undefined;
+const hiddenStop = createDebouncer(() => stopActiveCapture("hidden"));
 
 function trackStream(stream: MediaStream): MediaStream {
   if (trackedStreams.has(stream)) return stream;
@@ -64,7 +65,7 @@ function stopStream(stream: MediaStream): void {
 }
 
 function stopActiveCapture(reason: StopReason): void {
-  clearTimeout(hiddenTimer);
+  hiddenStop.cancel();
   if (!active) return;
   const { onStop, stream } = active;
   active = null;
@@ -82,11 +83,11 @@ function onPageLeft(): void {
 }
 
 function stopIfHidden(browserGraceMs: number): void {
-  clearTimeout(hiddenTimer);
+  hiddenStop.cancel();
   if (!isPageHidden()) return;
   const graceMs = getDesktopBridge() ? CAPTURE_HIDDEN_GRACE_MS : browserGraceMs;
-  if (graceMs > 0) hiddenTimer = setTimeout(() => stopActiveCapture("hidden"), graceMs);
-  else stopActiveCapture("hidden");
+  if (graceMs > 0) hiddenStop.schedule(graceMs);
+  else hiddenStop.runNow();
 }
 
 function onVisibilityChange(): void {

@@ -61,6 +61,7 @@ export function createSelfPreview(stream: MediaStream, onIssue?: OnPreviewIssue)
   });
   video.muted = true;
   video.srcObject = stream;
+  // A preview that does not start is noticed by the check of its picture.
   video.play().catch(() => {});
   if (onIssue) watchPreviewIssues(video, stream, onIssue);
   return buildElement("div", { class: "composer-video-self-preview", "aria-hidden": true }, [video]);

@@ -38,6 +38,11 @@ interface RunningDownloadsOptions extends Pick<FileTransferStateFeature, "update
   maybeSetVideoPosterFromBlob: (fileId: string, blob: Blob, meta: FileMeta) => void;
 }
 
+interface OpenOptions {
+  streamId?: string | null;
+  record?: Partial<FileTransfer>;
+}
+
 /** The life of a download, whichever channel brings its bytes: its record, its status line and its two endings. */
 export function createRunningDownloads(options: RunningDownloadsOptions) {
   const { store, fileGet, pendingViewer } = options;
@@ -75,7 +80,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     fileId: string,
     { name, size, mime }: FileMeta,
     channel: FileDownloadState["channel"],
-    { streamId = downloadByFileId.get(fileId)?.streamId ?? null, record = {} as Partial<FileTransfer> } = {},
+    { streamId = downloadByFileId.get(fileId)?.streamId ?? null, record }: OpenOptions = {},
   ): FileDownloadState {
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
     const download = { fileId, name, size, mime, channel, chunks: [], received: 0, streamId, ...NO_PROGRESS };

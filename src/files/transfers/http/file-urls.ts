@@ -2,6 +2,7 @@
 // page's memory and travel only in a header, never in an address.
 
 import { getPublicBaseUrl } from "../../../core/platform/network/endpoints";
+import { parseUrl } from "../../../core/platform/network/urls";
 import { isNativePlatform } from "../../../core/platform/shells/native-shell";
 
 const FILE_URL_TOKEN_MAX = 512;
@@ -31,18 +32,14 @@ function isTokenParameter(pair: string): boolean {
 
 /** The absolute address without token parameters. The others stay byte for byte: a signature may cover them. */
 function resolveFileUrl(url: string): string {
-  if (!url) return "";
-  try {
-    const resolved = new URL(url, fileBase());
-    resolved.search = resolved.search
-      .slice(1)
-      .split("&")
-      .filter((pair) => !isTokenParameter(pair))
-      .join("&");
-    return resolved.href;
-  } catch {
-    return url;
-  }
+  const resolved = url && parseUrl(url, fileBase());
+  if (!resolved) return url;
+  resolved.search = resolved.search
+    .slice(1)
+    .split("&")
+    .filter((pair) => !isTokenParameter(pair))
+    .join("&");
+  return resolved.href;
 }
 
 export function registerFileUrlToken(url: string, token: string): void {

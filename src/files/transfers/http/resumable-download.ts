@@ -39,6 +39,7 @@ export function isDataPlaneFailure(error: unknown): boolean {
 }
 
 function discardBody(body: Pick<ReadableStream, "cancel"> | null): void {
+  // A stream that has broken refuses to be cancelled, and needs no cancelling.
   body?.cancel().catch(() => {});
 }
 

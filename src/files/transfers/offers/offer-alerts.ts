@@ -1,5 +1,6 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { ellipsize } from "../../../core/format/ellipsize";
+import { collapseWhitespace } from "../../../core/format/message-preview";
 import type { AppState } from "../../../core/model/app-state";
 import { type FileOffer, UNNAMED_FILE } from "../../../core/model/files";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
@@ -12,7 +13,7 @@ const MAX_TOAST_NAME_LENGTH = 80;
 /** Tells the user of an incoming file, once across all tabs. */
 export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
   const key = `file_offer:${chatKey}:${offer.id}`;
-  const name = offer.name.replace(/\s+/g, " ").trim();
+  const name = collapseWhitespace(offer.name);
   const sender = peerDisplayName(state, offer.from);
   const summary = name ? `Файл: ${name}` : "Файл";
   const title = offer.room ? roomAlertTitle(state, offer.room) : `Файл от ${sender}`;

@@ -1,5 +1,5 @@
 import { renderAvatar } from "../../../chat/avatar";
-import { buildElement } from "../../../core/dom/build-element";
+import { buildElement, optionalSpan } from "../../../core/dom/build-element";
 import { formatFileSize } from "../../../core/format/files/file-size";
 import { formatHandle, getSenderLabel } from "../../../core/format/labels";
 import { formatDayLabel } from "../../../core/format/time/day";
@@ -7,18 +7,15 @@ import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import type { AppState } from "../../../core/model/app-state";
 import type { FileMeta } from "../../../core/model/files";
 import type { ChatMessage } from "../../../core/model/message";
+import { findFriend } from "../../../core/model/state/account/contacts";
 
 function formatViewerTimestamp(seconds: number): string {
   return seconds > 0 ? `${formatDayLabel(seconds)} ${formatTimeHm(seconds)}` : "";
 }
 
 function viewerAuthorLabel(state: AppState, userId: string) {
-  const known = state.profiles[userId] ?? state.friends.find(({ id }) => id === userId);
+  const known = state.profiles[userId] ?? findFriend(state, userId);
   return { label: getSenderLabel(state, userId), handle: formatHandle(known?.handle) };
-}
-
-function renderText(className: string, text: string): HTMLElement | null {
-  return text ? buildElement("span", { class: className }, [text]) : null;
 }
 
 /** Who sent the message and when; null for a line without a sender. */
@@ -30,9 +27,9 @@ export function renderViewerAuthor(state: AppState, message: ChatMessage, onOpen
   const button = buildElement("button", { class: "viewer-author", ...attributes, title: `Профиль: ${label}` }, [
     renderAvatar("dm", authorId, "viewer-author-avatar"),
     buildElement("span", { class: "viewer-author-text" }, [
-      renderText("viewer-author-name ellipsis", label),
-      !label.includes(handle) && renderText("viewer-author-handle ellipsis", handle),
-      renderText("viewer-author-date", formatViewerTimestamp(message.ts)),
+      optionalSpan("viewer-author-name ellipsis", label),
+      !label.includes(handle) && optionalSpan("viewer-author-handle ellipsis", handle),
+      optionalSpan("viewer-author-date", formatViewerTimestamp(message.ts)),
     ]),
   ]);
   button.addEventListener("click", () => onOpenUser(authorId));

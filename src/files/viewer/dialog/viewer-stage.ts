@@ -52,6 +52,7 @@ function startPlayback(video: HTMLVideoElement, signal: AbortSignal): void {
     const wasInterrupted = error instanceof DOMException && error.name === "AbortError";
     if (wasInterrupted || signal.aborted) return;
     video.muted = true;
+    // Refused even without sound, the video waits for its play button.
     video.play().catch(() => {});
   });
 }

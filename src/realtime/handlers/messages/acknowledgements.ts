@@ -2,6 +2,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import type { SendTag } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
+import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asNumber, asText } from "../../../core/readers";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
@@ -18,7 +19,7 @@ import type { FrameContext, FrameHandlers } from "../frame-handlers";
 const SEND_ERROR_TEXTS = new Map([
   ["not_in_group", "Вы не участник этого чата (примите приглашение или попросите добавить вас)"],
   ["group_post_forbidden", "В этом чате вам запрещено писать"],
-  ["board_post_forbidden", "На доске писать может только владелец"],
+  ["board_post_forbidden", OWNER_POSTS_ONLY],
   ["board_check_failed", "Не удалось проверить права на доску"],
   ["group_check_failed", "Не удалось проверить доступ к чату"],
   ["broadcast_disabled", "Рассылка всем отключена"],

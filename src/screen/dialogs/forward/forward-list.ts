@@ -1,9 +1,8 @@
-import { buildElement } from "../../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
 import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey, dmKey } from "../../../core/model/chat-target";
-import { dialogPart } from "../dialog-frame";
 import { buildForwardTargetRow, buildRecentRow, buildSection, type ForwardTargetRow } from "./forward-rows";
 import { describeFoundPerson, type ForwardTarget, getForwardTargets, getRecentForwardTargets } from "./forward-targets";
 import { createRemoteSection } from "./remote-section";
@@ -26,9 +25,9 @@ export function createForwardList(state: AppState, signal: AbortSignal) {
     isListed: (userId) => rowByKey.has(dmKey(userId)),
     describe: (person) => describeFoundPerson(state, person),
   });
-  const noChats = chatRows.length === 0 && dialogPart("forward-empty", "Нет чатов");
+  const noChats = chatRows.length === 0 && buildBlock("forward-empty", "Нет чатов");
   const chats = buildSection("Чаты", null, [...elementsOf(chatRows), noChats]).section;
-  const nothingFound = dialogPart("forward-empty forward-empty-global", "Ничего не найдено");
+  const nothingFound = buildBlock("forward-empty forward-empty-global", "Ничего не найдено");
   const listbox = { role: "listbox", "aria-label": "Получатели", "aria-multiselectable": true };
   const element = buildElement("div", { class: "forward-list", ...listbox }, [
     recentRows.length > 0 && recent,

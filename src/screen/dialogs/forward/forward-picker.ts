@@ -1,4 +1,4 @@
-import { buildElement, presentIf } from "../../../core/dom/build-element";
+import { buildBlock, buildElement, presentIf } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { setChildren, setDisabled, setHidden, setText } from "../../../core/dom/reconcile";
@@ -9,7 +9,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { HelperDraft } from "../../../core/model/composer";
 import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
-import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 import { createForwardList } from "./forward-list";
 import { buildChosenChip, type ForwardTargetRow } from "./forward-rows";
@@ -31,9 +31,9 @@ function renderMessageFields(drafts: readonly HelperDraft[]): HTMLElement[] {
   const hasCaption = drafts.some(({ attachment, text = "" }) => attachment?.kind === "file" && captionFromText(text));
   const comment = { placeholder: "Добавить сообщение…", "aria-label": "Добавить сообщение…", rows: 2 };
   return [
-    dialogPart("modal-line forward-preview modal-quote ellipsis", `Переслать: ${describeDrafts(drafts)}`),
+    buildBlock("modal-line forward-preview modal-quote ellipsis", `Переслать: ${describeDrafts(drafts)}`),
     buildElement("textarea", { class: "modal-input forward-comment", id: "forward-comment", ...comment }),
-    dialogPart(
+    buildBlock(
       "forward-options",
       renderOption("forward-show-sender", "Показывать отправителя"),
       renderOption("forward-show-caption", "Показывать подпись", !hasCaption),
@@ -79,9 +79,9 @@ export function renderForwardSelectModal(
   const cancel = buildButton("btn btn-secondary", "Отмена", actions.onCloseModal);
   const title = drafts.length > 1 ? "Переслать сообщения" : "Переслать сообщение";
   const root = buildDialog({ title, className: "modal-forward", onClose: actions.onCloseModal }, [
-    dialogPart("modal-body", ...renderMessageFields(drafts), search, summary.chips, summary.count, list.element),
+    buildBlock("modal-body", ...renderMessageFields(drafts), search, summary.chips, summary.count, list.element),
     warning.element,
-    dialogPart("modal-actions modal-actions-compose", cancel, summary.sendButton),
+    buildBlock("modal-actions modal-actions-compose", cancel, summary.sendButton),
   ]);
 
   function submit(): void {

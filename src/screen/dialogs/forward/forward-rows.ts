@@ -1,6 +1,5 @@
 import { renderAvatar } from "../../../chat/avatar";
-import { buildElement, type Child, classNames } from "../../../core/dom/build-element";
-import { dialogPart } from "../dialog-frame";
+import { buildBlock, buildElement, type Child, classNames } from "../../../core/dom/build-element";
 import type { ForwardTarget } from "./forward-targets";
 
 /** A chat that can be chosen. Its check box alone records the choice; clicking the box changes it. */
@@ -17,10 +16,10 @@ function rowMarks({ kind, id }: ForwardTarget) {
 function renderRowContent({ kind, id, title, sub }: ForwardTarget): Child[] {
   return [
     renderAvatar(kind, id, "forward-row-avatar"),
-    dialogPart(
+    buildBlock(
       "forward-row-main",
-      dialogPart("forward-row-title ellipsis", title),
-      sub !== "" && dialogPart("forward-row-sub ellipsis", sub),
+      buildBlock("forward-row-title ellipsis", title),
+      sub !== "" && buildBlock("forward-row-sub ellipsis", sub),
     ),
     buildElement("span", { class: "forward-row-check icon-only", "aria-hidden": true }, ["✓"]),
   ];

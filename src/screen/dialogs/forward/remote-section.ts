@@ -1,6 +1,6 @@
+import { buildBlock } from "../../../core/dom/build-element";
 import { setHidden, setText } from "../../../core/dom/reconcile";
 import type { UserSearchResult } from "../../../core/model/directory";
-import { dialogPart } from "../dialog-frame";
 import { buildForwardTargetRow, buildSection, type ForwardTargetRow } from "./forward-rows";
 import { type ForwardTarget, isPerson } from "./forward-targets";
 import type { ForwardSearchResult } from "./search-events";
@@ -13,7 +13,7 @@ interface RemoteSectionOptions {
 
 /** People found in the directory. Their rows are only ever hidden, so a choice outlives the search that led to it. */
 export function createRemoteSection({ isListed, describe }: RemoteSectionOptions) {
-  const status = dialogPart("forward-empty forward-remote-status hidden");
+  const status = buildBlock("forward-empty forward-remote-status hidden");
   const { section, body } = buildSection("В сети", "forward-section-remote hidden", [status], "forward-remote");
   const rows = new Map<string, ForwardTargetRow>();
   let currentQuery: string | null = null;

@@ -1,4 +1,5 @@
 import { focusElement } from "../../../core/dom/focus";
+import { closestToTarget } from "../../../core/dom/gestures/event-target";
 import { stopEvent } from "../../../core/dom/stop-event";
 import { clamp } from "../../../core/numbers";
 
@@ -6,7 +7,7 @@ const ROW = "[data-forward-focus='1']";
 const ARROW_STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
 function rowAt(target: EventTarget | null): HTMLElement | null {
-  return target instanceof Element ? target.closest<HTMLElement>(ROW) : null;
+  return closestToTarget({ target }, ROW);
 }
 
 /** The arrows walk the shown rows from anywhere in the picker but its comment; Enter and Space choose one. */

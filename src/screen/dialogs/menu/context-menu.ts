@@ -1,9 +1,15 @@
 import { reactionPickerTitle, reactionTitle } from "../../../chat/bubble/reactions-bar";
-import { buildElement, type Child, classNames, presentIf } from "../../../core/dom/build-element";
+import {
+  buildBlock,
+  buildElement,
+  type Child,
+  classNames,
+  optionalSpan,
+  presentIf,
+} from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import type { ContextMenuItem, ContextMenuPayload, ReactionBar } from "../../../core/model/dialogs/context-menu";
-import { dialogPart } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 import { handleContextMenuKey } from "./menu-keys";
 import { fitContextMenu } from "./menu-placement";
@@ -27,12 +33,12 @@ export function contextMenuSignature({ title, x, y, items, reactionBar }: Contex
 }
 
 function renderHead(title: string, sheet: boolean, onClose: () => void): Child[] {
-  const titleLine = title !== "" && title !== GENERIC_TITLE && dialogPart("ctx-title ellipsis", title);
+  const titleLine = title !== "" && title !== GENERIC_TITLE && buildBlock("ctx-title ellipsis", title);
   if (!sheet) return [titleLine];
   const close = buildButton("btn btn-icon ctx-close", "×", onClose, { title: "Закрыть", "aria-label": "Закрыть" });
   return [
     buildElement("div", { class: "ctx-handle", "aria-hidden": true }),
-    dialogPart("ctx-header", titleLine, close),
+    buildBlock("ctx-header", titleLine, close),
   ];
 }
 
@@ -50,10 +56,6 @@ function renderReactionRow({ emojis, active }: ReactionBar, onSelect: OnSelect):
       "aria-label": pickerTitle,
     }),
   ]);
-}
-
-function optionalSpan(classes: string, text: string | undefined): Child {
-  return text ? buildElement("span", { class: classes }, [text]) : null;
 }
 
 function renderItem(item: ContextMenuItem, sheet: boolean, onSelect: OnSelect): HTMLElement {
@@ -101,7 +103,7 @@ export function renderContextMenu(
   const root = buildElement("div", attributes, [
     ...renderHead(title, sheet, onClose),
     reactionBar && reactionBar.emojis.length > 0 && renderReactionRow(reactionBar, onSelect),
-    dialogPart("ctx-list", ...items.map((item) => renderItem(item, sheet, onSelect))),
+    buildBlock("ctx-list", ...items.map((item) => renderItem(item, sheet, onSelect))),
   ]);
   if (!sheet) Object.assign(root.style, { left: `${x}px`, top: `${y}px` });
   root.addEventListener("keydown", (event) => handleContextMenuKey(event, root, onClose));

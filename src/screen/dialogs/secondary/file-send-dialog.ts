@@ -1,4 +1,4 @@
-import { buildElement, type Child, classNames, presentIf } from "../../../core/dom/build-element";
+import { buildBlock, buildElement, type Child, classNames, presentIf } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { stopEvent } from "../../../core/dom/stop-event";
@@ -8,14 +8,14 @@ import { formatFileSize } from "../../../core/format/files/file-size";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { FileSendModal } from "../../../core/model/dialogs/modal-state";
 import { setImageSource } from "../../../core/platform/object-urls";
-import { buildDialog, dialogPart } from "../dialog-frame";
+import { buildDialog } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 const UNNAMED = "Файл";
 
 function renderBadge(file: File | undefined): HTMLElement {
   const { label, hue } = fileBadge(file?.name || "file", file?.type);
-  const badge = dialogPart("file-send-badge", label);
+  const badge = buildBlock("file-send-badge", label);
   badge.style.setProperty("--badge-hue", String(hue));
   return badge;
 }
@@ -51,23 +51,23 @@ function renderTile(file: File, src: string | null | undefined): HTMLElement {
 }
 
 function renderMeta(name: string, size: string): HTMLElement {
-  return dialogPart("file-send-meta", dialogPart("file-send-name ellipsis", name), dialogPart("file-send-size", size));
+  return buildBlock("file-send-meta", buildBlock("file-send-name ellipsis", name), buildBlock("file-send-size", size));
 }
 
 function renderOneFile({ files: [file], previewUrls: [src] }: FileSendModal): Child[] {
   return [
     file && src
-      ? dialogPart("file-send-preview", renderPlayerOrImage(file, src))
-      : dialogPart("file-send-preview file-send-preview-empty", renderBadge(file)),
+      ? buildBlock("file-send-preview", renderPlayerOrImage(file, src))
+      : buildBlock("file-send-preview file-send-preview-empty", renderBadge(file)),
     file && renderMeta(file.name || UNNAMED, formatFileSize(file.size)),
   ];
 }
 
 function renderSeveralFiles({ files, previewUrls }: FileSendModal): Child[] {
-  const tiles = files.map((file, index) => dialogPart("file-send-thumb", renderTile(file, previewUrls[index])));
+  const tiles = files.map((file, index) => buildBlock("file-send-thumb", renderTile(file, previewUrls[index])));
   const totalSize = files.reduce((sum, file) => sum + file.size, 0);
   return [
-    dialogPart("file-send-grid", ...tiles),
+    buildBlock("file-send-grid", ...tiles),
     renderMeta(`Файлов: ${files.length}`, `Общий размер: ${formatFileSize(totalSize)}`),
   ];
 }
@@ -103,8 +103,8 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
     ...(several ? renderSeveralFiles(modal) : renderOneFile(modal)),
     buildElement("label", { class: "modal-label", for: caption.id }, ["Описание"]),
     caption,
-    dialogPart("file-send-hint modal-help", describeCaption(modal)),
-    dialogPart(
+    buildBlock("file-send-hint modal-help", describeCaption(modal)),
+    buildBlock(
       "modal-actions",
       buildButton("btn btn-primary", "Отправить", send),
       buildButton("btn", "Отмена", onCloseModal),

@@ -1,4 +1,4 @@
-import { buildElement } from "../../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { createElementCache, setChildren, setText } from "../../../core/dom/reconcile";
@@ -8,7 +8,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import { getRooms, isRoomOwner, type RoomRecord } from "../../../core/model/state/account/rooms";
-import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 function formatRoomLabel({ id, name, handle }: RoomRecord): string {
@@ -23,8 +23,8 @@ function buildRoomRow(kind: RoomKind, id: string) {
 
 /** The user's own rooms of one kind. A room keeps its row, and so its tick, whatever else changes. */
 function createRoomList(kind: RoomKind, emptyText: string) {
-  const element = dialogPart("invite-list");
-  const empty = dialogPart("modal-line modal-copy", emptyText);
+  const element = buildBlock("invite-list");
+  const empty = buildBlock("modal-line modal-copy", emptyText);
   const cache = createElementCache<ReturnType<typeof buildRoomRow>>();
 
   function update(state: AppState): void {
@@ -47,14 +47,14 @@ export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions:
   const boards = createRoomList("board", "У вас нет досок, где вы владелец");
   const warning = createWarningLine();
   const form = buildElement("form", { class: "modal-body", id: "invite-user-form" }, [
-    dialogPart("modal-line", `Пригласить: ${peer}`),
-    dialogPart(
+    buildBlock("modal-line", `Пригласить: ${peer}`),
+    buildBlock(
       "modal-line modal-help",
       "Выберите чаты/доски. Приглашение придёт пользователю в ЛС как системное сообщение.",
     ),
-    dialogPart("modal-line modal-section pane-section", "Чаты"),
+    buildBlock("modal-line modal-section pane-section", "Чаты"),
     groups.element,
-    dialogPart("modal-line modal-section pane-section", "Доски"),
+    buildBlock("modal-line modal-section pane-section", "Доски"),
     boards.element,
   ]);
   form.addEventListener("submit", (event) => {
@@ -64,7 +64,7 @@ export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions:
   const root = buildDialog({ title: "Пригласить пользователя", onClose: onCloseModal, onSubmit: onInviteUser }, [
     form,
     warning.element,
-    dialogPart(
+    buildBlock(
       "modal-actions",
       buildButton("btn btn-primary", "Отправить приглашения", onInviteUser),
       buildButton("btn", "Отмена", onCloseModal),

@@ -1,12 +1,12 @@
 import { reactionPickerTitle, renderReactionChip, sortReactions } from "../../../chat/bubble/reactions-bar";
-import { buildElement } from "../../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { createElementCache, setChildren, setText } from "../../../core/dom/reconcile";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
-import { buildDialog, dialogPart } from "../dialog-frame";
+import { buildDialog } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 function describeChoice(hasReactions: boolean, mine: string | null): string {
@@ -18,12 +18,12 @@ function describeChoice(hasReactions: boolean, mine: string | null): string {
 
 /** All reactions to one message. The chat's click handler serves its `data-action` buttons. */
 export function renderReactionsModal({ chatKey, msgId }: ModalOf<"reactions">, actions: AppActions): DialogView {
-  const line = dialogPart("modal-line modal-copy");
+  const line = buildBlock("modal-line modal-copy");
   const group = buildElement("div", { class: "msg-reacts", role: "group", "aria-label": "Реакции" });
   const picker = buildElement("button", { class: "btn", type: "button", "data-action": "modal-react-picker" });
   const close = buildButton("btn btn-primary", "Закрыть", actions.onCloseModal);
-  const body = dialogPart("modal-body");
-  const buttons = dialogPart("modal-actions");
+  const body = buildBlock("modal-body");
+  const buttons = buildBlock("modal-actions");
   const root = buildDialog({ title: "Реакции", onClose: actions.onCloseModal }, [body, buttons]);
   const cache = createElementCache();
 

@@ -1,10 +1,10 @@
-import { buildElement, type Child } from "../../../core/dom/build-element";
+import { buildBlock, buildElement, type Child } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { buildChipsField } from "../../../core/dom/fields/chips-field";
 import { focusElement } from "../../../core/dom/focus";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
-import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 const ID_PLACEHOLDER = "Например: 123-456-789, @name";
@@ -30,11 +30,11 @@ interface RoomForm {
 function renderRoomForm(form: RoomForm, onClose: () => void): DialogView {
   const warning = createWarningLine();
   const root = buildDialog({ title: form.title, onClose, onSubmit: form.onSubmit }, [
-    dialogPart("modal-line", form.subject),
+    buildBlock("modal-line", form.subject),
     buildElement("div", { class: "modal-line modal-help", id: "room-form-prompt" }, [form.prompt]),
     ...form.fields,
     warning.element,
-    dialogPart("modal-actions", ...form.buttons),
+    buildBlock("modal-actions", ...form.buttons),
   ]);
   form.input.setAttribute("aria-labelledby", "room-form-prompt");
   return { root, update: warning.update, focus: () => focusElement(form.input, { select: true }) };
@@ -91,7 +91,7 @@ export function renderRenameModal(modal: ModalOf<"rename">, { onRename, onCloseM
     subject: modal.title,
     prompt: label,
     input,
-    fields: [input, dialogPart("modal-help", `До ${ROOM_NAME_MAX_LENGTH} символов.`)],
+    fields: [input, buildBlock("modal-help", `До ${ROOM_NAME_MAX_LENGTH} символов.`)],
     buttons: [buildButton("btn", "Отмена", onCloseModal), buildButton("btn btn-primary", "Сохранить", onRename)],
     onSubmit: onRename,
   };

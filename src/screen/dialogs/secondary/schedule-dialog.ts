@@ -1,4 +1,4 @@
-import { buildElement } from "../../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { setChildren } from "../../../core/dom/reconcile";
@@ -11,7 +11,7 @@ import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import { isOfflineContact } from "../../../core/model/state/account/online";
 import { clamp } from "../../../core/numbers";
 import { MINUTE_MS } from "../../../core/units";
-import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 type ScheduleModal = ModalOf<"send_schedule">;
@@ -45,16 +45,16 @@ export function renderSendScheduleModal(modal: ScheduleModal, actions: AppAction
   const cancel = buildButton("btn btn-secondary", "Отмена", onCloseModal);
   const whenOnline = buildButton("btn btn-secondary", "Когда будет онлайн", onSendScheduleWhenOnline);
   const confirm = buildButton("btn btn-primary", modal.confirmLabel || "Запланировать", onSendSchedule);
-  const buttons = dialogPart("modal-actions modal-actions-compose");
+  const buttons = buildBlock("modal-actions modal-actions-compose");
   const title = modal.title || "Запланировать отправку";
   const frame = { title, className: "modal-send-schedule", onClose: onCloseModal, onSubmit: onSendSchedule };
   const root = buildDialog(frame, [
-    dialogPart(
+    buildBlock(
       "modal-body",
-      dialogPart("modal-line modal-quote", formatPreview(modal.text)),
+      buildBlock("modal-line modal-quote", formatPreview(modal.text)),
       buildElement("label", { class: "modal-label", for: input.id }, ["Дата и время"]),
       input,
-      dialogPart("modal-help", "Максимум — 365 дней вперёд."),
+      buildBlock("modal-help", "Максимум — 365 дней вперёд."),
     ),
     warning.element,
     buttons,

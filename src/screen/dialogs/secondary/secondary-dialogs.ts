@@ -1,6 +1,7 @@
+import { buildBlock } from "../../../core/dom/build-element";
 import { focusElement } from "../../../core/dom/focus";
 import type { AppActions } from "../../../core/model/app-actions";
-import { buildDialog, createWarningLine, dialogPart } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 import { renderFileSendModal } from "./file-send-dialog";
 import { renderInviteUserModal } from "./invite-dialog";
@@ -12,7 +13,7 @@ import type { SecondaryModal } from "./secondary-kinds";
 /** Every known action is answered in its chat, so this dialog has only a warning to show. */
 function renderActionModal({ onCloseModal }: AppActions): DialogView {
   const warning = createWarningLine();
-  const root = buildDialog({ title: "", onClose: onCloseModal }, [warning.element, dialogPart("modal-actions")]);
+  const root = buildDialog({ title: "", onClose: onCloseModal }, [warning.element, buildBlock("modal-actions")]);
   return { root, update: warning.update, focus: () => focusElement(root) };
 }
 

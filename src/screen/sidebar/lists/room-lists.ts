@@ -1,5 +1,6 @@
 import { compareNames } from "../../../core/format/collation";
 import { type RoomKind, roomKey } from "../../../core/model/chat-target";
+import { getRooms } from "../../../core/model/state/account/rooms";
 import { mentionForKey } from "../model/mentions";
 import type { SidebarModel } from "../model/sidebar-model";
 import { type ListItem, type ListPlan, NOTHING_FOUND, type NoteItem, type RoomItem, section } from "./list-plan";
@@ -20,7 +21,7 @@ function dialogPriority({ state, computeRoomUnread }: SidebarModel, { id }: Room
 
 function collectRooms(model: SidebarModel, kind: RoomKind, compare: CompareRows) {
   const byKey = new Map<string, SidebarRowEntry>();
-  const rooms = kind === "group" ? model.state.groups : model.state.boards;
+  const rooms = getRooms(model.state, kind);
   for (const room of rooms.filter(model.matchesRoom)) {
     const { id, name } = room;
     const key = roomKey(id);

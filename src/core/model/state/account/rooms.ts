@@ -20,6 +20,11 @@ export function findRoom(state: AppState, kind: RoomKind, id: string): RoomRecor
   return getRooms(state, kind).find((room) => room.id === id);
 }
 
+/** A room without a name, or one that the lists do not hold, goes by its id. */
+export function getRoomName(state: AppState, kind: RoomKind, id: string): string {
+  return findRoom(state, kind, id)?.name || id;
+}
+
 export function isRoomOwner(state: AppState, kind: RoomKind, id: string): boolean {
   return Boolean(state.selfId) && findRoom(state, kind, id)?.owner_id === state.selfId;
 }
