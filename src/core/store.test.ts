@@ -25,3 +25,15 @@ test("a subscriber removed before its turn is skipped, and an unchanged state st
 
   expect(calls).toEqual(["first"]);
 });
+
+test("an action that waits for a state runs once, even when it writes the store itself", () => {
+  const store = testStore({ status: "" });
+  store.once(
+    (state) => state.authed,
+    () => store.set((state) => ({ ...state, status: `${state.status}+` })),
+  );
+
+  for (const authed of [false, true, false, true]) store.set({ authed });
+
+  expect(store.get().status).toBe("+");
+});
