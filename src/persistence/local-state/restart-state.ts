@@ -70,10 +70,8 @@ export function applyRestartState(store: Store, setComposerText: (text: string) 
 
   const ownerId = store.get().authRememberedId;
   show(snapshot);
-  const stopWatching = store.subscribe(() => {
-    const { selfId } = store.get();
-    if (!selfId) return;
-    stopWatching();
-    if (selfId !== ownerId) show(readSnapshot({ page: "main" }));
-  });
+  store.once(
+    (state) => state.selfId,
+    () => store.get().selfId !== ownerId && show(readSnapshot({ page: "main" })),
+  );
 }

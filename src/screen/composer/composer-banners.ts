@@ -1,9 +1,10 @@
 import { setHidden, setText } from "../../core/dom/reconcile";
 import { requireElement } from "../../core/dom/require-element";
 import { ellipsize } from "../../core/format/ellipsize";
+import { formatSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { EditingState } from "../../core/model/composer";
-import { type ComposerModel, getComposerPeerLabel } from "./composer-model";
+import type { ComposerModel } from "./composer-model";
 
 const EDITED_TEXT_MAX = 140;
 
@@ -36,7 +37,7 @@ export function createComposerBanners(inputWrap: HTMLElement) {
     helperMenu.classList.toggle("is-menu-open", isMenuOpenFor(state, "composer_helper"));
     // A hidden bar is emptied too: its quotation would otherwise outlast a logout.
     const title = forward ? "Переслано" : "Ответ";
-    const peer = draft && getComposerPeerLabel(state, draft.from ?? "");
+    const peer = draft && formatSenderLabel(state, draft.from ?? "");
     setText(helperIcon, forward ? "↪" : "↩");
     setText(helperTitle, peer ? `${title}: ${peer}` : title);
     setText(helperText, draft?.preview ?? "");

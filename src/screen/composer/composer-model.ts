@@ -1,28 +1,26 @@
-import { SELF_LABEL } from "../../core/format/labels";
 import { NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
-import { findFriend } from "../../core/model/state/account/contacts";
-import { POSTING_BANNED } from "../../core/model/state/account/posting-rights";
-import { findRoom } from "../../core/model/state/account/rooms";
+import { getPostingRefusal, POSTING_BANNED } from "../../core/model/state/account/posting-rights";
+import { findRoom, isRoomOwner } from "../../core/model/state/account/rooms";
 
 const NEAR_LIMIT_MARGIN = 200;
 
+function groupWriteBanned(state: AppState, { kind, id }: ChatTarget): boolean {
+  if (kind !== "group" || !state.selfId || isRoomOwner(state, kind, id)) return false;
+  return findRoom(state, kind, id)?.post_banned?.includes(state.selfId) ?? false;
+}
+
+/** A board whose owner is not known yet counts as the user's own. */
+function boardNotOwned(state: AppState, target: ChatTarget): boolean {
+  return target.kind === "board" && getPostingRefusal(state, target) !== null;
+}
+
 function writeBlockReason(state: AppState, target: ChatTarget): string | null {
-  const { conn, selfId } = state;
-  if (conn !== "connected") return NO_CONNECTION;
-  if (!selfId) return null;
-  if (target.kind === "group") {
-    const group = findRoom(state, "group", target.id);
-    if (group?.owner_id !== selfId && group?.post_banned?.includes(selfId)) return POSTING_BANNED;
-  }
-  if (target.kind === "board") {
-    // A board whose owner is not known yet counts as the user's own.
-    const owner = findRoom(state, "board", target.id)?.owner_id;
-    if (owner && owner !== selfId) return "На доске пишет только владелец";
-  }
-  return null;
+  if (state.conn !== "connected") return NO_CONNECTION;
+  if (groupWriteBanned(state, target)) return POSTING_BANNED;
+  return boardNotOwned(state, target) ? "На доске пишет только владелец" : null;
 }
 
 /** What the composer shows and allows, given the chat it stands under (null while hidden) and its live text. */
@@ -58,12 +56,3 @@ export function resolveComposerModel(state: AppState, target: ChatTarget | null,
 }
 
 export type ComposerModel = ReturnType<typeof resolveComposerModel>;
-
-export function getComposerPeerLabel(state: AppState, id: string): string {
-  if (!id) return "";
-  if (id === state.selfId) return SELF_LABEL;
-  const friend = findFriend(state, id);
-  const profile = state.profiles[id];
-  const handle = friend?.handle || profile?.handle;
-  return friend?.display_name || profile?.display_name || (handle ? handle.replace(/^@?/, "@") : id);
-}

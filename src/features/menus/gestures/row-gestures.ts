@@ -109,11 +109,10 @@ export function createSidebarRightClickFeature(options: RowGestureOptions) {
 export function createSidebarKeyboardMenuFeature({ store, sidebar, openContextMenu }: RowGestureOptions) {
   /** Whoever came by keyboard goes on from the row, unless the chosen item has taken the focus elsewhere. */
   function returnFocusAfterMenu(row: HTMLElement): void {
-    const stopWatching = store.subscribe(() => {
-      if (store.get().modal) return;
-      stopWatching();
-      if (document.activeElement === document.body) focusElement(row);
-    });
+    store.once(
+      (state) => !state.modal,
+      () => document.activeElement === document.body && focusElement(row),
+    );
   }
 
   function onKeyDown(event: KeyboardEvent): void {
