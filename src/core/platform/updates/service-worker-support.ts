@@ -5,6 +5,8 @@ import { isNativePlatform } from "../shells/native-shell";
 /** The shells ship their own copy of the client, which a worker's cache would shadow. */
 export function isServiceWorkerUsable(): boolean {
   if (!hasServiceWorker() || getDesktopBridge() || isNativePlatform()) return false;
+  // The worker is made by the build, so the development server has none to register.
+  if (import.meta.env.MODE === "development") return false;
   return /^(https?:)?$/.test(location.protocol);
 }
 
