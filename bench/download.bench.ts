@@ -1,0 +1,72 @@
+import { stat } from "node:fs/promises";
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../e2e/support/chat";
+import { fileRow } from "../e2e/support/files";
+import { test } from "../e2e/support/fixture";
+import { waitForWorker } from "../e2e/support/service-worker";
+import { repeat, report } from "./support/figures";
+import { attachMeter } from "./support/page-meter";
+import {
+  bigFile,
+  elapsedMs,
+  FILE_BYTES,
+  heapFigure,
+  ROUNDS,
+  shareFigure,
+  speedFigure,
+  watchTransfer,
+} from "./support/transfers";
+
+const NAME = "archive.zip";
+
+/** The baselines: one request, read piece by piece. The pieces are either dropped, or kept and then saved as a blob. */
+function downloadBare(page: Page, request: { url: string; token: string; save: boolean }): Promise<void> {
+  return page.evaluate(async ({ url, token, save }) => {
+    const { body, ok, status } = await fetch(url, { headers: { Authorization: `Bearer ${token}` }, cache: "no-store" });
+    if (!ok || !body) throw new Error(`The download was refused with ${status}`);
+    const reader = body.getReader();
+    const pieces: BlobPart[] = [];
+    for (let piece = await reader.read(); !piece.done; piece = await reader.read()) if (save) pieces.push(piece.value);
+    if (!save) return;
+    const href = URL.createObjectURL(new Blob(pieces));
+    Object.assign(document.createElement("a"), { href, download: "bare.zip" }).click();
+    URL.revokeObjectURL(href);
+  }, request);
+}
+
+/** Runs the action and waits until the whole file is on the disk. */
+async function untilSaved(page: Page, action: () => Promise<unknown>): Promise<void> {
+  const [download] = await Promise.all([page.waitForEvent("download"), action()]);
+  expect((await stat(await download.path())).size).toBe(FILE_BYTES);
+}
+
+test("download", async ({ anna, boris, seed, gateway, openAs }) => {
+  await seed.file(boris, anna, { name: NAME, bytes: bigFile() });
+  const page = await openAs(anna);
+  const meter = await attachMeter(page);
+  await waitForWorker(page);
+  await openChat(page, boris);
+  const saveButton = fileRow(page, NAME).getByRole("button", { name: "Скачать" });
+
+  const other = await gateway.connectAs(boris);
+  await other.send({ type: "file_get", file_id: [...gateway.db.files.keys()][0] ?? "", transport: "http" });
+  const grant = other.received("file_url").at(-1);
+  const request = { url: String(grant?.url), token: String(grant?.auth_token) };
+
+  const rounds = await repeat(ROUNDS, async () => {
+    await meter.untilQuiet();
+    const dropping = await elapsedMs(() => downloadBare(page, { ...request, save: false }));
+    const saving = await elapsedMs(() => untilSaved(page, () => downloadBare(page, { ...request, save: true })));
+    const inApp = await watchTransfer(meter, () => untilSaved(page, () => saveButton.dispatchEvent("click")));
+    return { dropping, saving, ...inApp };
+  });
+
+  const against = (baseline: "saving" | "dropping") => rounds.map((round) => round[baseline] / round.app);
+  const times = rounds.map(({ app }) => app);
+  report(
+    shareFigure("100 MB streamed save against a bare fetch loop that saves a blob", against("saving")),
+    shareFigure("100 MB streamed save against a bare fetch loop that drops its bytes", against("dropping")),
+    speedFigure("the app", times),
+    heapFigure("100 MB streamed save, peak growth of the page's heap", rounds),
+  );
+});

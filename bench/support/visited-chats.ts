@@ -1,0 +1,25 @@
+import { expect, type Page } from "@playwright/test";
+import type { User } from "../../dev/gateway/data/records";
+import type { Seeder } from "../../dev/gateway/demo/seeder";
+import { openChat } from "../../e2e/support/chat";
+import { attachMeter } from "./page-meter";
+import { seedContacts, seedTalk } from "./workload";
+
+const CHATS = 5;
+const MESSAGES_PER_CHAT = 400;
+
+/** A user who has had each of a few chats open, in the order of `peerIds`. */
+export async function visitChats(seed: Seeder, openAs: (user: User) => Promise<Page>) {
+  const reader = seed.user("Анна");
+  const peers = seedContacts(seed, reader, CHATS);
+  for (const peer of peers) seedTalk(seed, reader, peer, MESSAGES_PER_CHAT);
+
+  const page = await openAs(reader);
+  const meter = await attachMeter(page);
+  for (const peer of peers) {
+    await openChat(page, peer);
+    await expect(page.locator(`.chat-host[data-chat-key$="${peer.id}"] .msg[data-msg-idx="99"]`)).toBeAttached();
+  }
+  await meter.untilQuiet();
+  return { page, meter, peerIds: peers.map(({ id }) => id) };
+}
