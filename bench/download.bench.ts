@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../e2e/support/chat";
+import { waitForWorker } from "../e2e/support/device/service-worker";
 import { fileRow } from "../e2e/support/files";
 import { test } from "../e2e/support/fixture";
-import { waitForWorker } from "../e2e/support/service-worker";
 import { repeat, report } from "./support/figures";
 import { attachMeter } from "./support/page-meter";
 import {

@@ -39,6 +39,8 @@ export default class TableReporter implements Reporter {
 
   onEnd({ duration }: FullResult): void {
     console.log(`\n${formatTable([HEADINGS, ...this.figures.map(cellsOf)])}\n`);
-    console.log(`${Math.round(duration / 1000)} s, load ${loadavg()[0]?.toFixed(1)} on ${availableParallelism()} cores`);
+    console.log(
+      `${Math.round(duration / 1000)} s, load ${loadavg()[0]?.toFixed(1)} on ${availableParallelism()} cores`,
+    );
   }
 }

@@ -7,6 +7,8 @@ import { seedContacts, seedTalk } from "./workload";
 
 const CHATS = 5;
 const MESSAGES_PER_CHAT = 400;
+/** More than a preview or a skeleton has. */
+const FIRST_PAGE_LINES = 50;
 
 /** A user who has had each of a few chats open, in the order of `peerIds`. */
 export async function visitChats(seed: Seeder, openAs: (user: User) => Promise<Page>) {
@@ -18,7 +20,9 @@ export async function visitChats(seed: Seeder, openAs: (user: User) => Promise<P
   const meter = await attachMeter(page);
   for (const peer of peers) {
     await openChat(page, peer);
-    await expect(page.locator(`.chat-host[data-chat-key$="${peer.id}"] .msg[data-msg-idx="99"]`)).toBeAttached();
+    await expect(
+      page.locator(`.chat-host[data-chat-key$="${peer.id}"] .chat-lines > .msg`).nth(FIRST_PAGE_LINES),
+    ).toBeAttached();
   }
   await meter.untilQuiet();
   return { page, meter, peerIds: peers.map(({ id }) => id) };

@@ -7,7 +7,7 @@ import { listenOnLoopback } from "../../dev/gateway/gateway";
 import { signIn } from "./sign-in";
 import { APP_HOST, startTestGateway, type TestGateway } from "./test-gateway";
 
-const SITE_DIR = fileURLToPath(new URL("../../dist", import.meta.url));
+export const SITE_DIR = fileURLToPath(new URL("../../dist", import.meta.url));
 
 const PHONE: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },

@@ -2,6 +2,7 @@ import type { Plugin, Rolldown } from "vite";
 
 const ENTRY = "src/app/main.ts";
 const APP = "src/app/start-app.ts";
+const SIDEBAR = "src/screen/sidebar/";
 
 type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
 
@@ -21,7 +22,10 @@ function chunkOf(id: string, graph: Graph): string | null {
   // What the app shares with the entry cannot live in the entry, which is still waiting for the app to load.
   if (roots.some((root) => root.endsWith(ENTRY))) return inApp ? "boot-helpers" : null;
   if (inApp) return "app";
-  return roots.length > 1 && !roots.includes(id) ? "app-shared" : null;
+  if (roots.length < 2) return null;
+  // The first screen asks for a sidebar layout, which must not bring along what all the other lazy parts share.
+  if (roots.some((root) => root.includes(SIDEBAR))) return "sidebar-lists";
+  return roots.includes(id) ? null : "app-shared";
 }
 
 /**
@@ -44,18 +48,14 @@ export function fewChunks(): Plugin {
         },
       },
     }),
-    // The entry imports the app dynamically; this fetches it beside the entry instead of after it.
-    transformIndexHtml(_, { bundle = {} }) {
-      const app = Object.values(bundle).find((chunk) => chunk.type === "chunk" && chunk.name === "app");
-      return (
-        app && [
-          {
-            tag: "link",
-            attrs: { rel: "modulepreload", crossorigin: true, href: `./${app.fileName}` },
-            injectTo: "head",
-          },
-        ]
-      );
-    },
+    // The entry imports the app dynamically, through a stub; this fetches both beside the entry instead of after it.
+    transformIndexHtml: (_, { bundle = {} }) =>
+      Object.values(bundle)
+        .filter((chunk) => chunk.type === "chunk" && (chunk.name === "app" || chunk.name === "start-app"))
+        .map(({ fileName }) => ({
+          tag: "link",
+          attrs: { rel: "modulepreload", crossorigin: true, href: `./${fileName}` },
+          injectTo: "head",
+        })),
   };
 }

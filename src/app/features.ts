@@ -12,6 +12,7 @@ import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { TabNotifier } from "../core/model/tab-notifier";
 import type { BoardPostFeature } from "../features/board-editor/board-post";
 import type { BoardEditorPreviewFeature } from "../features/board-editor/board-preview";
+import type { SharedSchedule } from "../features/board-editor/shared-schedule";
 import type { ComposerFocus } from "../features/composer/composer-focus";
 import type { ComposerHelperDraftFeature } from "../features/composer/composer-helper";
 import type { ComposerInputStateFeature } from "../features/composer/composer-input";
@@ -120,6 +121,7 @@ export interface Features extends FileFeatures {
   scheduleSubmitFeature: ScheduleSubmitFeature;
   forwardActions: ForwardActions;
   boardEditorPreviewFeature: BoardEditorPreviewFeature;
+  boardSchedule: SharedSchedule;
   boardPostFeature: BoardPostFeature;
 
   // Rooms, requests and calls

@@ -6,15 +6,13 @@ import { type AppContext, createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireCalls } from "./wiring/calls";
 import { wireConnection } from "./wiring/connection";
-import { wireBoardEditor } from "./wiring/conversation/board-editor";
+import { wireBoardPosts } from "./wiring/conversation/board-posts";
 import { wireChat } from "./wiring/conversation/chat";
-import { wireChatActions } from "./wiring/conversation/chat-actions";
 import { wireChatSearch } from "./wiring/conversation/chat-search";
 import { wireComposer } from "./wiring/conversation/composer";
 import { wireEmoji } from "./wiring/conversation/emoji";
 import { wireHistory } from "./wiring/history";
 import { wireLocalState } from "./wiring/local-state";
-import { wireAttachments } from "./wiring/media/attachments";
 import { wireFiles } from "./wiring/media/files";
 import { wireViewer } from "./wiring/media/viewer";
 import { wireDialogs } from "./wiring/navigation/dialogs";
@@ -43,14 +41,12 @@ export function mountApp(root: HTMLElement): void {
   // The open conversation
   wireChat(app);
   wireChatSearch(app);
-  wireChatActions(app);
   wireComposer(app);
   wireEmoji(app);
-  wireBoardEditor(app);
+  wireBoardPosts(app);
 
   // Files
   wireFiles(app);
-  wireAttachments(app);
   wireViewer(app);
 
   // Getting about

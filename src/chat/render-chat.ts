@@ -25,7 +25,7 @@ import {
 
 const CHAT_KINDS = ["dm", "group", "board"] as const;
 
-export interface ChatRendererOptions {
+interface ChatRendererOptions {
   layout: AppLayout;
   limits: VirtualLimits;
   auxMounts: AuxMounts;
@@ -121,3 +121,5 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
 
   return { renderChat, hideChat };
 }
+
+export type ChatRenderer = ReturnType<typeof createChatRenderer>;

@@ -1,4 +1,5 @@
 /** Keeps this device's push subscription on the server. Every step is reported in `pwaPushStatus`. */
+import { createSpacing } from "../../core/async/spacing";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
@@ -17,6 +18,8 @@ import {
 import { pushPermissionDeniedAdvice } from "./push-texts";
 
 const AUTO_ATTEMPT_GAP_MS = 15_000;
+/** Reading the permission blocks on another process, which is too dear for every change of state. */
+const PERMISSION_CHECK_GAP_MS = 1000;
 const ALREADY_ON = "Push уже включен";
 const SWITCHED_OFF = "Push отключен пользователем";
 
@@ -31,7 +34,7 @@ function onlineUserId(state: AppState): string | null {
 
 function wantsSubscription(state: AppState): boolean {
   const possible = state.pwaPushSupported && Boolean(state.pwaPushPublicKey);
-  return possible && !state.pwaPushOptOut && !state.pwaPushSubscribed && getPushPermission() === "granted";
+  return possible && !state.pwaPushOptOut && !state.pwaPushSubscribed;
 }
 
 function signatureOf(userId: string, { endpoint, keys }: PushSubscriptionJSON): string {
@@ -39,6 +42,7 @@ function signatureOf(userId: string, { endpoint, keys }: PushSubscriptionJSON): 
 }
 
 export function createPwaPushFeature({ store, send }: PwaPushOptions) {
+  const permissionChecks = createSpacing(PERMISSION_CHECK_GAP_MS);
   let attempting = false;
   /** Counts only while `pwaPushSubscribed` holds: a refusal, a logout or switching off must lead to a new send. */
   let sentSignature = "";
@@ -105,8 +109,12 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
 
   function maybeSubscribeAutomatically(): void {
     const userId = onlineUserId(store.get());
-    if (!userId) lastAutoAttempt = null;
+    if (!userId) {
+      lastAutoAttempt = null;
+      permissionChecks.clear();
+    }
     if (!userId || !wantsSubscription(store.get())) return;
+    if (!permissionChecks.pass(store.get().pwaPushPermission) || getPushPermission() !== "granted") return;
     if (lastAutoAttempt?.userId === userId && nowMs() - lastAutoAttempt.at < AUTO_ATTEMPT_GAP_MS) return;
     lastAutoAttempt = { userId, at: nowMs() };
     void attempt("auto");

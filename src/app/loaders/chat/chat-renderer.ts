@@ -1,4 +1,4 @@
-import type { ChatRendererOptions } from "../../../chat/render-chat";
+import type { ChatRenderer } from "../../../chat/render-chat";
 import { lazyModule } from "../../../core/async/lazy-module";
 import { buildElement } from "../../../core/dom/build-element";
 import { setChildren, setText } from "../../../core/dom/reconcile";
@@ -7,14 +7,20 @@ import { hasSelectedTargetAllowingMenu } from "../../../core/model/state/selecte
 import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../../core/store";
 
+interface ChatRendererLoaderOptions {
+  store: Store;
+  chatHost: HTMLElement;
+  fetchRenderer: () => Promise<ChatRenderer>;
+}
+
 /**
  * Stands in for the drawing of a conversation. The first screen never shows one, so its code is fetched
  * right after that screen, while the client connects and signs in.
  */
-export function createChatRendererLoader(store: Store, options: ChatRendererOptions) {
+export function createChatRendererLoader({ store, chatHost, fetchRenderer }: ChatRendererLoaderOptions) {
   const standIn = buildElement("div", { class: "msg msg-sys" }, ["Загрузка чата…"]);
 
-  const renderer = lazyModule(async () => (await import("../../../chat/render-chat")).createChatRenderer(options), {
+  const renderer = lazyModule(fetchRenderer, {
     onError(error) {
       setText(standIn, "Не удалось загрузить чат");
       recoverFromLazyImportError(error, "chat_renderer");
@@ -30,7 +36,7 @@ export function createChatRendererLoader(store: Store, options: ChatRendererOpti
     const loaded = renderer.peek();
     const waiting = !loaded && hasSelectedTargetAllowingMenu(state);
     if (loaded) loaded.renderChat(state);
-    else setChildren(options.layout.chatHost, [waiting && standIn]);
+    else setChildren(chatHost, [waiting && standIn]);
     if (waiting) renderer.whenLoaded(replaceStandIn);
   }
 

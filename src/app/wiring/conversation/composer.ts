@@ -12,18 +12,14 @@ import { createComposerKeydownFeature } from "../../../features/composer/compose
 import { createEditingFeature } from "../../../features/composer/editing";
 import { createComposerInputWrapActions } from "../../../features/composer/input-wrap-actions";
 import { createIosInputLock } from "../../../features/composer/ios-input-lock";
-import { createForwardActions } from "../../../features/composer/send/forward-actions";
-import { createScheduleSubmitFeature } from "../../../features/composer/send/schedule-submit";
 import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
 import { createSendChatFeature } from "../../../features/composer/send/send-chat";
-import { createComposerSendMenuFeature } from "../../../features/composer/send/send-menu";
 import type { AppContext } from "../../app-context";
 
-/** The composer: its text, its keys and buttons, and the other ways of sending what it holds. */
+/** The composer: its text, its keys and buttons, and sending what it holds. */
 export function wireComposer(app: AppContext): void {
   wireText(app);
   wireSending(app);
-  wireSendVariants(app);
   wireControls(app);
 }
 
@@ -61,26 +57,6 @@ function wireSending({ store, send, features, provide }: AppContext): void {
       scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
       drainOutbox: features.outboxFeature.drainOutbox,
     }),
-  );
-}
-
-function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
-  const getComposerRawText = features.composerInput.getComposerText;
-  provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }));
-
-  const { closeModal } = features.closeModalFeature;
-  const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };
-  provide(
-    "scheduleSubmitFeature",
-    createScheduleSubmitFeature({
-      ...dialog,
-      scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
-      drainOutbox: features.outboxFeature.drainOutbox,
-    }),
-  );
-  provide(
-    "forwardActions",
-    createForwardActions({ ...dialog, prepareMembersChips: features.membersChipsFeature.startDeferredBoot }),
   );
 }
 

@@ -1,21 +1,14 @@
 import { routeButtonClicks } from "../../../core/dom/action-clicks";
-import { createBoardPostFeature } from "../../../features/board-editor/board-post";
 import { createBoardEditorPreviewFeature } from "../../../features/board-editor/board-preview";
 import { createBoardToolsFeature } from "../../../features/board-editor/board-tools";
 import { createBoardEditorToggleFeature } from "../../../features/board-editor/editor-toggle";
 import { createBoardScheduleInputFeature } from "../../../features/board-editor/schedule-input";
-import { createSharedSchedule } from "../../../features/board-editor/shared-schedule";
 import type { AppContext } from "../../app-context";
 
-/** The composer's second face, for the owner of a board: formatting tools, a preview and scheduled posts. */
+/** The composer's second face, for the owner of a board: formatting tools, a preview and the scheduling of posts. */
 export function wireBoardEditor({ store, layout, features, provide, showToast }: AppContext): void {
   const { input, boardScheduleInput, boardEditorPreviewBody: previewBody } = layout;
   const preview = provide("boardEditorPreviewFeature", createBoardEditorPreviewFeature({ store, input, previewBody }));
-
-  const schedule = createSharedSchedule(store);
-  schedule.followOtherTabs();
-  const { sendChat } = features.sendChatFeature;
-  provide("boardPostFeature", createBoardPostFeature({ store, schedule, sendChat, showToast }));
 
   const { scheduleFocusComposer } = features.composerFocus;
   routeButtonClicks(layout.inputWrap, {
@@ -24,7 +17,7 @@ export function wireBoardEditor({ store, layout, features, provide, showToast }:
     ...createBoardScheduleInputFeature({
       store,
       boardScheduleInput,
-      schedule,
+      schedule: features.boardSchedule,
       composerInput: features.composerInput,
       scheduleFocusComposer,
       showToast,
