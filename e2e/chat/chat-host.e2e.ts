@@ -1,6 +1,7 @@
 import { expect } from "@playwright/test";
-import { afterPaint, distanceFromBottom, openChat, scrollChatTo } from "../support/chat";
+import { afterPaint, composer, distanceFromBottom, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 
 test("the unread divider stays while its messages are read, and goes after a trip back to the bottom", async ({
   anna,
@@ -12,9 +13,9 @@ test("the unread divider stays while its messages are read, and goes after a tri
   seed.message(boris, anna, "Непрочитанное", { unread: true });
   const page = await openAs(anna);
   await openChat(page, boris);
-  await expect(page.locator(".chat-lines").getByText("Сообщение 1", { exact: true })).toBeAttached();
+  await expect(line(page, "Сообщение 1")).toBeAttached();
   const write = async (text: string) => {
-    await page.locator(".input-wrap textarea").first().fill(text);
+    await composer(page).fill(text);
     await page.keyboard.press("Enter");
     await expect(page.locator(".chat-lines").getByText(text)).toBeInViewport();
   };
@@ -41,7 +42,7 @@ test.describe("on a phone", () => {
     const page = await openAs(anna);
     await openChat(page, boris);
 
-    await page.locator(".input-wrap textarea").first().fill("раз\nдва\nтри\nчетыре");
+    await composer(page).fill("раз\nдва\nтри\nчетыре");
     const insetMissPx = () =>
       page.locator(".chat-host").evaluate((host) => {
         const insetPx = Number.parseFloat(getComputedStyle(host).getPropertyValue("--chat-bottom-inset"));

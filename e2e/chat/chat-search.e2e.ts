@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 
@@ -50,7 +50,7 @@ test("hits are stepped through by keys, arrows, filter and list", async ({ anna,
 
   await page.keyboard.press("Escape");
   await expect(page.locator(".chat-search-footer")).toBeHidden();
-  await expect(page.locator(".input-wrap textarea")).toBeFocused();
+  await expect(composer(page)).toBeFocused();
 });
 
 test("a typed date leads to its day, and its field toggles nothing", async ({ anna, boris, seed, openAs }) => {

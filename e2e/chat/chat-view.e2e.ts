@@ -1,12 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import type { Message, User } from "../../dev/gateway/data/records";
 import { historyRow } from "../../dev/gateway/socket/views";
-import { afterPaint, distanceFromBottom, messagesInView, openChat, scrollChatTo } from "../support/chat";
+import { afterPaint, composer, distanceFromBottom, messagesInView, openChat, scrollChatTo } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 import type { TestGateway } from "../support/test-gateway";
-
-const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
 
 /** Runs the disturbance and checks that the message in the middle of the view is where it was. */
 async function expectPlaceKept(page: Page, disturb: () => Promise<unknown>): Promise<void> {
@@ -50,7 +49,7 @@ test("the chat opens at its end and follows it, building only the new line", asy
   await expect(line(page, "Новое")).toBeInViewport();
   await expect(page.locator(".chat-lines > .msg:not([data-old])")).toHaveCount(1);
 
-  await page.locator(".input-wrap textarea").first().fill("раз\nдва\nтри\nчетыре");
+  await composer(page).fill("раз\nдва\nтри\nчетыре");
   await seed.picture(boris, anna, { live: true, width: 600, height: 900 });
   await expect(page.locator(".chat-file-preview")).toBeInViewport();
   await afterPaint(page);

@@ -1,22 +1,16 @@
 import { expect, type Page } from "@playwright/test";
+import { composer, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
 import { openTab, reloadAs, signIn } from "../support/sign-in";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const control = (page: Page, action: string) => page.locator(`[data-action="${action}"]`);
-
-async function openChat(page: Page, tab: string, id: string): Promise<void> {
-  await page.locator(".sidebar").getByRole("tab", { name: tab }).click();
-  await page.locator(`.row[data-ctx-id="${id}"]`).click();
-  await expect(composer(page)).toBeFocused();
-}
 
 test("each chat keeps its draft across switches, pages and a reload", async ({ anna, boris, seed, openAs }) => {
   const group = seed.group("Команда", [anna, boris]);
   const page = await openAs(anna);
-  await openChat(page, "Контакты", boris.id);
+  await openChatToWrite(page, boris);
   await page.keyboard.type("для Бориса");
-  await openChat(page, "Группы", group.id);
+  await openChatToWrite(page, group);
   await expect(composer(page)).toHaveValue("");
   await page.keyboard.type("для всех");
   await page.keyboard.press("F1");
@@ -25,15 +19,15 @@ test("each chat keeps its draft across switches, pages and a reload", async ({ a
   await expect(composer(page)).toHaveValue("для всех");
 
   await reloadAs(page, anna);
-  await openChat(page, "Контакты", boris.id);
+  await openChatToWrite(page, boris);
   await expect(composer(page)).toHaveValue("для Бориса");
-  await openChat(page, "Группы", group.id);
+  await openChatToWrite(page, group);
   await expect(composer(page)).toHaveValue("для всех");
 });
 
 test("a sent text leaves no draft, and the same text can be sent again", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna);
-  await openChat(page, "Контакты", boris.id);
+  await openChatToWrite(page, boris);
   const oneLine = await composer(page).evaluate((field) => field.clientHeight);
   await page.keyboard.type("раз");
   await page.keyboard.press("Shift+Enter");
@@ -51,7 +45,7 @@ test("a sent text leaves no draft, and the same text can be sent again", async (
 
 test("a long press on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna);
-  await openChat(page, "Контакты", boris.id);
+  await openChatToWrite(page, boris);
   await page.keyboard.type("позже");
   await control(page, "composer-send").hover();
   await page.mouse.down();
@@ -71,7 +65,7 @@ test("the board editor writes markup, previews it and publishes on Ctrl+Enter", 
 }) => {
   const board = seed.board("Новости", [anna]);
   const page = await openAs(anna);
-  await openChat(page, "Каналы", board.id);
+  await openChatToWrite(page, board);
   await control(page, "board-editor-toggle").click();
   const preview = page.locator(".board-editor-preview-body");
   await expect(preview).toHaveText("Пусто — напишите новость выше");
@@ -100,7 +94,7 @@ test("with two tabs open a scheduled post goes out once, and a cancelled one nev
   const second = await openTab(first);
   await signIn(second, anna);
   for (const tab of [first, second]) {
-    await openChat(tab, "Каналы", board.id);
+    await openChatToWrite(tab, board);
     await control(tab, "board-editor-toggle").click();
   }
 

@@ -1,10 +1,9 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const picker = (page: Page) => page.getByRole("dialog", { name: "Эмодзи" });
 const emojiButton = (page: Page) => page.getByRole("button", { name: "Открыть эмодзи" });
 const emoji = (page: Page, text: string) => picker(page).locator(`[data-emoji="${text}"]`).first();

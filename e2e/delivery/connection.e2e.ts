@@ -1,12 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
+import { signInPage, statusLine } from "../support/locators";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
 
-const signInPage = (page: Page) => page.locator("#auth-pages");
 const submitButton = (page: Page) => signInPage(page).locator("button[type=submit]");
-const statusLine = (page: Page) => page.locator(".hdr-status");
 
 async function expectRole(page: Page, role: string): Promise<void> {
   await expect.poll(() => page.evaluate("globalThis.__tolvira_net_role")).toBe(role);

@@ -1,19 +1,14 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { composer, say } from "../support/chat";
+import { composer, openChatToWrite, say } from "../support/chat";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 
-const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
 const storedTexts = (gateway: TestGateway) => [...gateway.db.messages.values()].map(({ text }) => text);
 const storedOutbox = (page: Page, { id }: User) =>
   page.evaluate((key) => localStorage.getItem(key), `tolvira_outbox_v1:${id}`);
-
-async function openChatWith(page: Page, { id }: User): Promise<void> {
-  await page.locator(`.row[data-ctx-id="${id}"]`).click();
-  await expect(composer(page)).toBeFocused();
-}
 
 test("after a broken connection, the message that arrived is not repeated and the lost one is", async ({
   anna,
@@ -22,7 +17,7 @@ test("after a broken connection, the message that arrived is not repeated and th
   openAs,
 }) => {
   const page = await openAs(anna);
-  await openChatWith(page, boris);
+  await openChatToWrite(page, boris);
   gateway.loseReply("message_queued");
   await say(page, "дошло");
   await expect.poll(() => storedTexts(gateway)).toEqual(["дошло"]);
@@ -38,7 +33,7 @@ test("after a broken connection, the message that arrived is not repeated and th
 
 test("an unsent message and a draft outlive a reload", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna);
-  await openChatWith(page, boris);
+  await openChatToWrite(page, boris);
   gateway.loseRequest("send");
   await say(page, "привет");
   await composer(page).fill("черновик");
@@ -46,7 +41,7 @@ test("an unsent message and a draft outlive a reload", async ({ anna, boris, gat
   await reloadAs(page, anna);
 
   await expect.poll(() => storedTexts(gateway)).toEqual(["привет"]);
-  await openChatWith(page, boris);
+  await openChatToWrite(page, boris);
   await expect(line(page, "привет")).toHaveCount(1);
   await expect(composer(page)).toHaveValue("черновик");
 });
@@ -55,7 +50,7 @@ test("two tabs show each other's messages and the peer's, each once", async ({ a
   const first = await openAs(anna);
   const tabs = [first, await openTab(first, anna)];
   const peer = await gateway.connectAs(boris);
-  for (const tab of tabs) await openChatWith(tab, boris);
+  for (const tab of tabs) await openChatToWrite(tab, boris);
   for (const [index, tab] of tabs.entries()) await say(tab, `вкладка ${index}`);
   await expect.poll(() => storedTexts(gateway)).toEqual(["вкладка 0", "вкладка 1"]);
   await peer.send({ type: "send", to: anna.id, text: "ответ" });

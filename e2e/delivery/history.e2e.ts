@@ -1,9 +1,9 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "../support/fixture";
+import { chatRow, line } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
 
-const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
-const openChat = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`).first().click();
+const openChat = (page: Page, id: string) => chatRow(page, id).first().click();
 
 test("what was written while the connection was down appears once it is back", async ({
   anna,

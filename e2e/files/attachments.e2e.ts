@@ -1,9 +1,8 @@
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { test } from "../support/fixture";
 
-const composer = (page: Page) => page.locator(".input-wrap .composer-field textarea");
 const drawPictures = () => Promise.all([0, 1, 2].map((seed) => drawLandscape(seed, 640, 480)));
 
 function carry(page: Page, pictures: Uint8Array[]) {

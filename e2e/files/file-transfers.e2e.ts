@@ -5,6 +5,7 @@ import { fileRow, heldDigest, MIB, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
+import { recordClip } from "../support/viewer";
 
 const PDF = "application/pdf";
 const NAME = "report.pdf";
@@ -182,21 +183,10 @@ test("a second tab downloads nothing that the first one asked for", async ({ ann
   expect(gateway.transfers).toHaveLength(1);
 });
 
-function recordVideo(page: Page): Promise<number[]> {
-  return page.evaluate(async () => {
-    const stream = await navigator.mediaDevices.getUserMedia({ video: { width: 640, height: 480 } });
-    const recorder = new MediaRecorder(stream, { mimeType: "video/webm" });
-    const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
-    recorder.start();
-    setTimeout(() => recorder.stop(), 1000);
-    return [...new Uint8Array(await (await recorded).data.arrayBuffer())];
-  });
-}
-
 test("a sent video gets a poster drawn from its own bytes", async ({ anna, boris, seed, openAs }) => {
   seed.message(anna, boris, "Привет");
-  const page = await openAs(anna, { permissions: ["camera"] });
+  const page = await openAs(anna);
   await openChat(page, boris);
-  await shareFile(page, "film.webm", "video/webm", Buffer.from(await recordVideo(page)));
+  await shareFile(page, "film.webm", "video/webm", await recordClip(page));
   await expect(page.locator("video.chat-file-video")).toHaveAttribute("poster", /^blob:/);
 });

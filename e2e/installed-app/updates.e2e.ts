@@ -1,16 +1,16 @@
 import { appendFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { MEETING_URL } from "../support/device/meeting";
 import { waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
+import { signInPage } from "../support/locators";
 import { buildRelease } from "../support/release";
 import { reloadAs, signIn } from "../support/sign-in";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? "", key);
 const updateLog = (page: Page) => stored(page, "tolvira_pwa_update_log_v1");
 const activeBuild = (page: Page) => stored(page, "tolvira_active_build_id_v1");
@@ -44,7 +44,7 @@ async function waitForLoads(page: Page, loads: { count: number }, count: number)
 
 /** The watchdog removes the installation at the first start, and starts again. */
 async function waitForRecovery(page: Page): Promise<void> {
-  await expect(page.locator("#auth-pages")).toBeVisible();
+  await expect(signInPage(page)).toBeVisible();
   await expect.poll(() => page.evaluate(() => sessionStorage.getItem("tolvira_updating")).catch(() => "1")).toBeNull();
 }
 

@@ -1,12 +1,10 @@
-import { expect, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { expect } from "@playwright/test";
+import { composer, openChat } from "../support/chat";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
 import { fileRow } from "../support/files";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 import { reloadAs, signIn } from "../support/sign-in";
-
-const composer = (page: Page) => page.locator(".input-wrap textarea");
-const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text, { exact: true });
 
 test("a notification's link opens its chat, in a new window and in an open one", async ({
   anna,

@@ -4,12 +4,12 @@ import { findAccessibilityFaults } from "../support/accessibility";
 import { afterPaint, openChat } from "../support/chat";
 import { emitMeetingEvent, MEETING_URL, meetingLog, standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
+import { statusLine } from "../support/locators";
 import { openTab } from "../support/sign-in";
 
 const callWindow = (page: Page) => page.locator(".modal-call");
 const control = (page: Page, name: string) => callWindow(page).getByRole("button", { name });
 const subLine = (page: Page) => page.locator(".call-peer-sub");
-const statusLine = (page: Page) => page.locator(".hdr-status");
 const plainFrame = (page: Page) => page.locator(".call-frame");
 
 async function call(page: Page, chat: User | Room, button = "Аудиозвонок"): Promise<void> {

@@ -1,10 +1,10 @@
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
+import { sidebarTab, statusLine } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
 
 const sidebar = (page: Page) => page.locator(".sidebar");
-const statusLine = (page: Page) => page.locator(".hdr-status");
 
 test("a contact's picture is fetched at sign-in, and their new name shows at once", async ({
   anna,
@@ -31,7 +31,7 @@ test("a member sees the group renamed, and loses it on being removed", async ({
   const group = seed.group("Дача", [boris, anna]);
   const page = await openAs(anna);
   const owner = await gateway.connectAs(boris);
-  await sidebar(page).getByRole("tab", { name: "Группы" }).click();
+  await sidebarTab(page, "Группы").click();
   await expect(sidebar(page).getByText("Дача")).toBeVisible();
 
   await owner.send({ type: "group_rename", group_id: group.id, name: "Баня" });

@@ -1,10 +1,10 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openPage } from "../support/pages";
 
-const statusLine = (page: Page) => page.locator(".hdr-status");
 const composer = (page: Page) => page.getByPlaceholder("Сообщение");
 const chat = (page: Page) => page.locator(".chat-host");
 const rowOf = (page: Page, name: string) => page.locator(".sidebar .row", { hasText: name });
@@ -12,12 +12,8 @@ const groupRow = (page: Page, name: string) => rowOf(page, name).and(page.locato
 const member = (page: Page, { id }: User) => page.locator(`.right-col [data-member-id="${id}"]`);
 const confirm = (page: Page) => page.locator(".modal .btn-danger").click();
 
-function openTabOfSidebar(page: Page, name: string): Promise<void> {
-  return page.locator(".sidebar").getByRole("tab", { name }).click();
-}
-
 async function openGroup(page: Page, name: string): Promise<void> {
-  await openTabOfSidebar(page, "Группы");
+  await sidebarTab(page, "Группы").click();
   await groupRow(page, name).click();
 }
 
@@ -43,11 +39,11 @@ test("three users meet, and run a group from its creation to its end", async ({ 
     await owner.getByRole("button", { name: "Запросить контакт" }).click();
     await expect(statusLine(newcomer)).toHaveText(`Входящий запрос: ${anna.id}`);
 
-    await openTabOfSidebar(newcomer, "Контакты");
-    await newcomer.locator(`.row[data-ctx-id="${anna.id}"]`).first().click();
+    await sidebarTab(newcomer, "Контакты").click();
+    await chatRow(newcomer, anna.id).first().click();
     await chat(newcomer).getByRole("button", { name: "Принять" }).click();
     await expect(rowOf(newcomer, "Анна")).toBeVisible();
-    await openTabOfSidebar(owner, "Контакты");
+    await sidebarTab(owner, "Контакты").click();
     await expect(rowOf(owner, "Вера")).toBeVisible();
   });
 

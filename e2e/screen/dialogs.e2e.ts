@@ -1,29 +1,28 @@
-import { expect, type Page } from "@playwright/test";
+import { expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
-
-const row = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`);
 
 test("ticks, text and caret in a dialog survive incoming messages", async ({ anna, boris, seed, gateway, openAs }) => {
   const group = seed.group("Дача", [anna]);
   const page = await openAs(anna);
 
-  await chooseFromMenu(row(page, boris.id), "invite_user");
+  await chooseFromMenu(chatRow(page, boris.id), "invite_user");
   await page.getByRole("checkbox", { name: "Дача" }).check();
   seed.message(boris, anna, "Позови меня", { live: true });
-  await expect(row(page, boris.id)).toContainText("Позови меня");
+  await expect(chatRow(page, boris.id)).toContainText("Позови меня");
   await page.getByRole("button", { name: "Отправить приглашения" }).click();
   expect(await gateway.waitFor("group_add")).toMatchObject({ group_id: group.id, members: [boris.id] });
 
-  await page.locator(".sidebar").getByRole("tab", { name: "Группы" }).click();
-  await chooseFromMenu(row(page, group.id), "group_rename");
+  await sidebarTab(page, "Группы").click();
+  await chooseFromMenu(chatRow(page, group.id), "group_rename");
   const name = page.locator("#rename-name");
   await expect(name).toBeFocused();
   await page.keyboard.type("Бня");
   for (const key of ["ArrowLeft", "ArrowLeft"]) await page.keyboard.press(key);
   seed.message(boris, group, "Я здесь", { live: true });
-  await expect(row(page, group.id)).toContainText("Я здесь");
+  await expect(chatRow(page, group.id)).toContainText("Я здесь");
   await page.keyboard.type("а");
   await expect(name).toHaveValue("Баня");
 });
@@ -37,7 +36,7 @@ test("an open dialog keeps its text, caret, ticks and focus through a reconnect"
 }) => {
   seed.message(boris, anna, "Электричка в 9:40");
   const page = await openAs(anna);
-  await row(page, boris.id).click();
+  await chatRow(page, boris.id).click();
   await chooseFromMenu(page.locator(".chat-lines .msg-body"), "msg_forward");
   await page.getByRole("option", { name: "Борис" }).click();
   await page.getByLabel("Показывать отправителя").uncheck();
@@ -58,7 +57,7 @@ test("an open dialog keeps its text, caret, ticks and focus through a reconnect"
 test("a refused time is explained, and Escape closes one layer a press", async ({ anna, boris, openAs }) => {
   const page = await openAs(anna);
   const composer = page.locator(".input-wrap textarea");
-  await row(page, boris.id).click();
+  await chatRow(page, boris.id).click();
   await composer.fill("Позже");
   await chooseFromMenu(page.locator('[data-action="composer-send"]'), "composer_send_schedule");
   const time = page.getByLabel("Дата и время");
@@ -72,7 +71,7 @@ test("a refused time is explained, and Escape closes one layer a press", async (
   const search = page.locator("#chat-search-input");
   await page.keyboard.press("Control+f");
   await expect(search).toBeVisible();
-  await chooseFromMenu(row(page, boris.id), "chat_clear");
+  await chooseFromMenu(chatRow(page, boris.id), "chat_clear");
   await page.keyboard.press("Escape");
   await expect(page.getByText("Очистить историю?")).toBeHidden();
   await expect(search).toBeVisible();

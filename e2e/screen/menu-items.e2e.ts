@@ -1,14 +1,14 @@
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
-import { openChat, scrollChatTo } from "../support/chat";
+import { composer, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab } from "../support/locators";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
 
-const row = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`).first();
+const row = (page: Page, id: string) => chatRow(page, id).first();
 const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).first();
 const dialogButton = (page: Page, name: string) => page.locator(".modal").getByRole("button", { name, exact: true });
 const pageTitle = (page: Page) => page.locator(".page > .chat-title");
-const openTab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name }).click();
 
 async function chooseTool(page: Page, itemId: string): Promise<void> {
   await page.locator(".sidebar-header-toolbar").getByRole("button", { name: "Меню" }).click();
@@ -108,7 +108,7 @@ test("a waiting message is given a new time", async ({ anna, boris, seed, gatewa
   seed.message(boris, anna, "Напомни");
   const page = await openAs(anna, { prepare: (page) => page.clock.install({ time: "2030-05-01T10:00" }) });
   await openChat(page, boris);
-  await page.locator(".input-wrap textarea").fill("Пора");
+  await composer(page).fill("Пора");
   await chooseFromMenu(page.locator('[data-action="composer-send"]'), "composer_send_schedule");
   await dialogButton(page, "Запланировать").click();
 
@@ -137,7 +137,7 @@ test("each item of a contact's menu reaches its effect", async ({ anna, boris, s
 
   await chooseFromMenu(contact, "profile");
   await expect(page.locator(".profile-name")).toHaveText("Борис");
-  await openTab(page, "Контакты");
+  await sidebarTab(page, "Контакты").click();
   await chooseFromMenu(contact, "open");
   await expect(bubble(page, "Привет")).toBeVisible();
   await chooseFromMenu(contact, "chat_select_messages");
@@ -158,7 +158,7 @@ test("a board's menu adds and removes members, and lets one leave", async ({ ann
   const vera = seed.user("Вера");
   const [own, other] = [seed.board("Новости", [anna, vera]), seed.board("Афиша", [boris, anna])];
   const page = await openAs(anna);
-  await openTab(page, "Каналы");
+  await sidebarTab(page, "Каналы").click();
 
   await chooseFromMenu(row(page, own.id), "board_add_members");
   await page.locator("#members-add-entry").fill("@boris @nobody ");
@@ -202,7 +202,7 @@ test("the tools menu opens every page, makes a folder and signs out", async ({ a
   for (const [itemId, title] of Object.entries(titles)) {
     await chooseTool(page, itemId);
     await expect(pageTitle(page)).toHaveText(title);
-    await openTab(page, "Контакты");
+    await sidebarTab(page, "Контакты").click();
   }
 
   page.once("dialog", (question) => question.accept("Работа"));

@@ -1,23 +1,18 @@
 import { expect, type Page } from "@playwright/test";
+import { composer, openChatToWrite } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
+import { chatRow } from "../support/locators";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const sendButton = (page: Page) => page.locator('[data-action="composer-send"]');
 const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).last();
 
-async function openChat(page: Page, id: string): Promise<Page> {
-  await page.locator(`.row[data-ctx-id="${id}"]`).click();
-  await expect(composer(page)).toBeFocused();
-  return page;
-}
-
 test("the other side sees a reply, a reaction, an edit and a deletion", async ({ anna, boris, seed, openAs }) => {
   seed.message(boris, anna, "Когда встречаемся?");
-  const page = await openChat(await openAs(anna), boris.id);
-  const other = await openChat(await openAs(boris), anna.id);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const other = await openChatToWrite(await openAs(boris), anna);
 
   await openMenuOn(bubble(page, "Когда встречаемся?"));
   await menu(page).getByText("🔥").click();
@@ -45,12 +40,12 @@ test("pins outlive a reload, and their list jumps to one and unpins all", async 
   seed.message(boris, anna, "Адрес");
   seed.messages(boris, anna, 30);
   seed.message(boris, anna, "Код от двери");
-  const page = await openChat(await openAs(anna), boris.id);
+  const page = await openChatToWrite(await openAs(anna), boris);
   for (const text of ["Адрес", "Сообщение 30", "Код от двери"])
     await chooseFromMenu(bubble(page, text), "msg_pin_toggle");
 
   await reloadAs(page, anna);
-  await openChat(page, boris.id);
+  await openChatToWrite(page, boris);
   const list = page.locator('[data-action="chat-pinned-list"]');
   await list.click();
   await menu(page).getByText("Адрес").click();
@@ -73,8 +68,8 @@ test("a forward with a comment reaches several chats and spares the draft", asyn
   seed.contacts(anna, vera);
   const group = seed.group("Дача", [anna, vera]);
   seed.message(boris, anna, "Электричка в 9:40");
-  const page = await openChat(await openAs(anna), boris.id);
-  const other = await openChat(await openAs(vera), anna.id);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const other = await openChatToWrite(await openAs(vera), anna);
   await composer(page).fill("черновик");
 
   await chooseFromMenu(bubble(page, "Электричка"), "msg_forward");
@@ -94,7 +89,7 @@ test("a message goes silently at once, or waits until the contact is online", as
   gateway,
   openAs,
 }) => {
-  const page = await openChat(await openAs(anna), boris.id);
+  const page = await openChatToWrite(await openAs(anna), boris);
   await composer(page).fill("Тихое");
   await chooseFromMenu(sendButton(page), "composer_send_silent");
   await expect(composer(page)).toHaveValue("");
@@ -103,12 +98,12 @@ test("a message goes silently at once, or waits until the contact is online", as
   await expect(bubble(page, "Когда вернёшься")).toBeVisible();
   await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Тихое", silent: true }]);
 
-  const other = await openChat(await openAs(boris), anna.id);
+  const other = await openChatToWrite(await openAs(boris), anna);
   await expect(other.locator(".chat-lines .msg-body")).toContainText(["Тихое", "Когда вернёшься"]);
 });
 
 test("scheduled messages go at their time, or now, or not at all", async ({ anna, boris, gateway, openAs }) => {
-  const page = await openChat(await openAs(anna, { prepare: (page) => page.clock.install() }), boris.id);
+  const page = await openChatToWrite(await openAs(anna, { prepare: (page) => page.clock.install() }), boris);
   const sentTexts = () => gateway.received("send").map(({ text }) => text);
   for (const text of ["Через час", "Не жду", "Передумала"]) {
     await composer(page).fill(text);
@@ -123,7 +118,7 @@ test("scheduled messages go at their time, or now, or not at all", async ({ anna
 
   await page.clock.fastForward("01:01:00");
   await expect.poll(sentTexts).toEqual(["Не жду", "Через час"]);
-  const other = await openChat(await openAs(boris), anna.id);
+  const other = await openChatToWrite(await openAs(boris), anna);
   await expect(other.locator(".chat-lines .msg-body")).toContainText(["Не жду", "Через час"]);
 });
 
@@ -134,7 +129,7 @@ test("the menu of the last message stays inside a low window and works by keyboa
   openAs,
 }) => {
   seed.message(anna, boris, "Последнее");
-  const page = await openChat(await openAs(anna), boris.id);
+  const page = await openChatToWrite(await openAs(anna), boris);
   await page.setViewportSize({ width: 1000, height: 420 });
   await openMenuOn(bubble(page, "Последнее"));
   await expectInViewport(menu(page));
@@ -154,7 +149,7 @@ test("the menu of the last message stays inside a low window and works by keyboa
 
 test("a finger held on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna, { phone: true });
-  await page.locator(`.row[data-ctx-id="${boris.id}"]`).tap();
+  await chatRow(page, boris.id).tap();
   await composer(page).fill("Тихое");
   const { x, y } = await sendButton(page).evaluate((button) => button.getBoundingClientRect());
   const finger = await putFinger(page, x + 10, y + 10);

@@ -3,10 +3,10 @@ import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
+import { statusLine } from "../support/locators";
 import { openPage } from "../support/pages";
 
 const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
-const statusLine = (page: Page) => page.locator(".hdr-status");
 
 async function openPanel(page: Page, chat: Parameters<typeof openChat>[1]) {
   await openChat(page, chat);

@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
-import { openChat, scrollChatTo } from "../support/chat";
+import { composer, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
 
 const field = (page: Page) => page.locator(".page-search .page-form input");
@@ -71,7 +71,7 @@ test("an accepted request makes the found user a contact at once, and their id c
   await found.click();
   await button(page, "Переслать ID").click();
   await page.keyboard.press("Escape");
-  await expect(page.locator(".input-wrap textarea")).toHaveValue(`Вера (ID: ${vera.id})`);
+  await expect(composer(page)).toHaveValue(`Вера (ID: ${vera.id})`);
 });
 
 test("deleting for everyone reaches the selected message after the list has shifted", async ({

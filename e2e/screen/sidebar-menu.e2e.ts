@@ -1,10 +1,8 @@
-import { expect, type Page } from "@playwright/test";
+import { expect } from "@playwright/test";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab } from "../support/locators";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
-
-const row = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`);
-const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
 
 test("a right click opens a row's menu, not its chat, and the list stays where it was", async ({
   anna,
@@ -36,22 +34,22 @@ test("a right click opens a row's menu, not its chat, and the list stays where i
 test("a contact is muted, copied and removed, also without a mouse", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna);
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
-  await chooseFromMenu(row(page, boris.id), "copy_id");
+  await chooseFromMenu(chatRow(page, boris.id), "copy_id");
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(boris.id);
-  await chooseFromMenu(row(page, boris.id), "mute_toggle");
+  await chooseFromMenu(chatRow(page, boris.id), "mute_toggle");
   expect(await gateway.waitFor("mute_set")).toMatchObject({ peer: boris.id, value: true });
 
-  await row(page, boris.id).press("Shift+F10");
+  await chatRow(page, boris.id).press("Shift+F10");
   await expect(menu(page)).toBeFocused();
   await page.keyboard.press("Escape");
-  await expect(row(page, boris.id)).toBeFocused();
+  await expect(chatRow(page, boris.id)).toBeFocused();
 
   await page.keyboard.press("ContextMenu");
   await page.keyboard.press("End");
   await page.keyboard.press("Enter");
   await expect(page.getByText("Удалить контакт?")).toBeVisible();
   await page.keyboard.press("Enter");
-  await expect(row(page, boris.id)).toBeHidden();
+  await expect(chatRow(page, boris.id)).toBeHidden();
 });
 
 test("the owner renames a group from its row and deletes it from the top bar", async ({
@@ -62,23 +60,23 @@ test("the owner renames a group from its row and deletes it from the top bar", a
 }) => {
   const group = seed.group("Дача", [anna, boris]);
   const page = await openAs(anna);
-  await tab(page, "Группы").click();
-  await row(page, group.id).click();
-  await chooseFromMenu(row(page, group.id), "group_rename");
+  await sidebarTab(page, "Группы").click();
+  await chatRow(page, group.id).click();
+  await chooseFromMenu(chatRow(page, group.id), "group_rename");
   await page.locator("#rename-name").fill("Баня");
   await page.keyboard.press("Enter");
-  await expect(row(page, group.id)).toContainText("Баня");
+  await expect(chatRow(page, group.id)).toContainText("Баня");
 
   await page.locator('[data-action="chat-topbar-menu"]').click();
   await menuItem(page, "group_disband").click();
   await page.getByRole("button", { name: "Удалить чат" }).click();
-  await expect(row(page, group.id)).toBeHidden();
+  await expect(chatRow(page, group.id)).toBeHidden();
 });
 
 test("on a phone a long press opens a sheet and a swipe turns the tab", async ({ anna, boris, openAs }) => {
   const page = await openAs(anna, { phone: true });
-  await expectInViewport(row(page, boris.id));
-  const middle = await row(page, boris.id).evaluate((it) => it.getBoundingClientRect().top + it.clientHeight / 2);
+  await expectInViewport(chatRow(page, boris.id));
+  const middle = await chatRow(page, boris.id).evaluate((it) => it.getBoundingClientRect().top + it.clientHeight / 2);
 
   await expect(async () => {
     const finger = await putFinger(page, 250, middle);
@@ -92,5 +90,5 @@ test("on a phone a long press opens a sheet and a swipe turns the tab", async ({
   const finger = await putFinger(page, 300, middle);
   await finger.moveBy(-210);
   await finger.lift();
-  await expect(tab(page, "Группы")).toHaveAttribute("aria-selected", "true");
+  await expect(sidebarTab(page, "Группы")).toHaveAttribute("aria-selected", "true");
 });

@@ -1,8 +1,8 @@
 import { expect, type Page } from "@playwright/test";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab } from "../support/locators";
 
-const tab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
 const titles = (page: Page) => page.locator(".sidebar .row-title");
 
 /** Scrolls the list, and answers how many pixels of its viewport no row covers when the next frame is painted. */
@@ -23,7 +23,7 @@ function blankAfterScroll(page: Page, top: number): Promise<number> {
 test("on a desktop the tabs, the filter and the rows work by mouse and keyboard", async ({ demo, openAs }) => {
   const page = await openAs(demo.anna);
   await expect(page.locator(".row-attn")).toContainText(demo.egor.id);
-  await page.locator(`.row[data-ctx-id="${demo.boris.id}"]`).click();
+  await chatRow(page, demo.boris.id).click();
   await expect(page.locator(".row-sel")).toContainText("Борис");
 
   const search = page.getByPlaceholder("Поиск контакта");
@@ -35,9 +35,9 @@ test("on a desktop the tabs, the filter and the rows work by mouse and keyboard"
   await search.press("Escape");
   await expect(search).toHaveValue("");
 
-  await tab(page, "Контакты").press("ArrowLeft");
-  await expect(tab(page, "Каналы")).toBeFocused();
-  await expect(tab(page, "Контакты")).toHaveAttribute("aria-selected", "true");
+  await sidebarTab(page, "Контакты").press("ArrowLeft");
+  await expect(sidebarTab(page, "Каналы")).toBeFocused();
+  await expect(sidebarTab(page, "Контакты")).toHaveAttribute("aria-selected", "true");
   await page.keyboard.press("Enter");
   await expect(titles(page)).toHaveText([demo.board.name]);
   await expect(page.getByRole("button", { name: "Создать канал" })).toBeVisible();
@@ -48,13 +48,13 @@ test("the installed app has its tabs below the header", async ({ demo, openAs })
     prepare: (page) => page.addInitScript(() => Object.assign(navigator, { standalone: true })),
   });
   await expect(page.locator(".sidebar > .sidebar-tabs-standalone [role=tab]")).toHaveCount(3);
-  await tab(page, "Группы").click();
+  await sidebarTab(page, "Группы").click();
   await expect(titles(page)).toHaveText([demo.group.name]);
 });
 
 test("a phone's sidebar follows a turn of the screen, and gives way to a chat", async ({ demo, openAs }) => {
   const page = await openAs(demo.anna, { phone: true });
-  await tab(page, "Меню").tap();
+  await sidebarTab(page, "Меню").tap();
   await expect(page.getByRole("button", { name: /Выход/ })).toBeVisible();
 
   await page.setViewportSize({ width: 844, height: 390 });
@@ -62,7 +62,7 @@ test("a phone's sidebar follows a turn of the screen, and gives way to a chat", 
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(page.locator(".sidebar-mobile-open .sidebar-tabs-mobile")).toBeVisible();
 
-  await tab(page, "Группы").tap();
+  await sidebarTab(page, "Группы").tap();
   await page.locator(".row", { hasText: demo.group.name }).tap();
   await expect(page.locator(".sidebar")).toBeHidden();
   await expect(page.locator(".nav-overlay")).toBeHidden();
@@ -102,7 +102,7 @@ test("2,000 contacts scroll without a gap, and a change leaves the list where it
 
   await blankAfterScroll(page, 64_000);
   const peer = crowd[1003] ?? anna;
-  const row = await page.locator(`.row[data-ctx-id="${peer.id}"]`).elementHandle();
+  const row = await chatRow(page, peer.id).elementHandle();
   gateway.push(anna, { type: "unread_counts", counts: { [peer.id]: 3 } });
   await expect
     .poll(() => row?.evaluate((row) => row.isConnected && row.querySelector(".row-unread")?.textContent))
@@ -119,7 +119,7 @@ test("a draft and an incoming message show in their rows, and the click that com
   openAs,
 }) => {
   const page = await openAs(demo.anna);
-  const row = ({ id }: { id: string }) => page.locator(`.row[data-ctx-id="${id}"]`);
+  const row = ({ id }: { id: string }) => chatRow(page, id);
   seed.message(demo.gleb, demo.anna, "<b>Привет</b>", { live: true });
   await expect(row(demo.gleb).locator(".row-sub")).toHaveText("<b>Привет</b>");
   await expect(row(demo.gleb).locator(".row-unread")).toBeVisible();

@@ -1,11 +1,11 @@
 import { expect, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { test } from "../support/fixture";
+import { chatRow } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
 
-const composer = (page: Page) => page.locator(".input-wrap textarea");
 const farewell = (page: Page) => page.getByRole("dialog", { name: "Выход" });
 
 async function logOut(page: Page): Promise<void> {
@@ -96,7 +96,7 @@ test("a second account sees nothing of the first, and sends nothing in its name"
   await openChat(page, group);
   await page.locator(".chat-info-btn").click();
   await expect(page.locator(".right-col .page")).toContainText("Тайная группа");
-  await chooseFromMenu(page.locator(`.row[data-ctx-id="${group.id}"]`), "pin_toggle");
+  await chooseFromMenu(chatRow(page, group.id), "pin_toggle");
   await openChat(page, boris);
   gateway.loseRequest("send");
   await composer(page).fill("Тайный ответ");

@@ -1,11 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "../support/fixture";
+import { signInPage } from "../support/locators";
 import { signIn } from "../support/sign-in";
 
 /** The gateway under another name than the one that the page would choose by itself. */
 const shellGatewayUrl = (port: number) => `ws://127.0.0.1:${port}/ws`;
 
-const signInPage = (page: Page) => page.locator("#auth-pages");
 const countWorkers = (page: Page) =>
   page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).length);
 

@@ -1,21 +1,30 @@
 import { expect, type Page } from "@playwright/test";
 import type { Room, User } from "../../dev/gateway/data/records";
+import { chatRow, sidebarTab } from "./locators";
 
 const ROOM_TABS = { group: "Группы", board: "Каналы" };
 
 /** Turns the sidebar to the tab that lists this chat. */
 export async function showTabOf(page: Page, chat: User | Room): Promise<void> {
   const tab = "members" in chat ? ROOM_TABS[chat.kind] : "Контакты";
-  await page.locator(".sidebar").getByRole("tab", { name: tab }).click();
+  await sidebarTab(page, tab).click();
 }
 
 export async function openChat(page: Page, chat: User | Room): Promise<void> {
   await showTabOf(page, chat);
-  await page.locator(`.row[data-ctx-id="${chat.id}"]`).first().click();
+  await chatRow(page, chat.id).first().click();
   await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
 }
 
 export const composer = (page: Page) => page.locator(".input-wrap textarea");
+
+/** Opens a chat that may hold no message yet, and waits for the caret. */
+export async function openChatToWrite(page: Page, chat: User | Room): Promise<Page> {
+  await showTabOf(page, chat);
+  await chatRow(page, chat.id).click();
+  await expect(composer(page)).toBeFocused();
+  return page;
+}
 
 export async function say(page: Page, text: string): Promise<void> {
   await composer(page).fill(text);

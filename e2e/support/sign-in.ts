@@ -1,10 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
+import { signInPage } from "./locators";
 import { PASSWORD } from "./test-gateway";
 
 /** Signs in through the form. A browser keeps its session in memory only, so every page load needs this. */
 export async function signIn(page: Page, user: User): Promise<void> {
-  const screen = page.locator("#auth-pages");
+  const screen = signInPage(page);
   const submit = screen.locator("button[type=submit]");
   // The client chooses the form's mode when it connects, which is also when it enables the button.
   await expect(submit).toBeEnabled();

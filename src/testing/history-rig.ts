@@ -5,10 +5,8 @@ import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import { createHistoryFeature } from "../persistence/history/engine/history-feature";
 import { getHistorySync } from "../persistence/history/history-sync";
 import { clearCachedConversation } from "../persistence/message-cache/history-cache";
-import { BASE_TS, PEER_ID, PEER_KEY, SELF_ID } from "./messages";
+import { BASE_TS, PEER, PEER_ID, PEER_KEY, SELF_ID } from "./messages";
 import { signedIn } from "./signed-in";
-
-export const PEER = { kind: "dm", id: PEER_ID } as const;
 
 export function idRange(first: number, last: number): number[] {
   return Array.from({ length: last - first + 1 }, (_, index) => first + index);

@@ -4,6 +4,7 @@ import type { ChatMessage } from "../core/model/message";
 
 export const SELF_ID = "100-000-001";
 export const PEER_ID = "200-000-002";
+export const PEER = { kind: "dm", id: PEER_ID } as const;
 export const PEER_KEY = dmKey(PEER_ID);
 
 /** Message number n is sent n seconds after this instant, so that ids and times agree. */

@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
+import { chatRow, signInPage } from "../locators";
 import { PASSWORD } from "../test-gateway";
 
 /** Frequent drops stretch the client's wait before it reconnects to half a minute. */
@@ -22,14 +23,14 @@ export function whenOnline(seat: Seat): Promise<void> {
 /** Gets from a freshly loaded page to the chat. Another tab's sign-in may take the form away at any moment. */
 export async function takeSeat(seat: Seat): Promise<void> {
   const { page, peer } = seat;
-  const form = page.locator("#auth-pages");
+  const form = signInPage(page);
   await expect(page.locator(".boot")).toBeHidden({ timeout: RECOVERY_MS });
   await expect(async () => {
     if (await form.isVisible()) {
       await page.locator("#auth-pw").fill(PASSWORD, { timeout: STEP_MS });
       await form.locator("button[type=submit]").click({ timeout: STEP_MS });
     }
-    await page.locator(`.row[data-ctx-id="${peer.id}"]`).first().click({ timeout: STEP_MS });
+    await chatRow(page, peer.id).first().click({ timeout: STEP_MS });
   }).toPass({ timeout: RECOVERY_MS });
   await whenOnline(seat);
 }

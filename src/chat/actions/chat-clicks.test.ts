@@ -4,7 +4,7 @@ import { type Attributes, buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, PEER_ID, PEER_KEY } from "../../testing/messages";
+import { incoming, PEER, PEER_KEY } from "../../testing/messages";
 import { createChatClickGuard } from "../gestures/click-guard";
 import { createChatSelectionFeature } from "../selection/chat-selection";
 import { createChatClickFeature } from "./chat-clicks";
@@ -69,7 +69,6 @@ function chatColumn(state: Partial<AppState> = {}) {
   return { store, layout, calls, clickGuard, clickInFirstLine };
 }
 
-const PEER = { kind: "dm", id: PEER_ID } as const;
 const OFFLINE = { conn: "disconnected" } as const;
 const SELECTING = { chatSelection: { key: PEER_KEY, ids: ["id:1", "id:3"] } };
 const REACTIONS = { modal: { kind: "reactions", chatKey: PEER_KEY, msgId: 2 } } as const;

@@ -4,7 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { signedInState, signedInStore } from "../../testing/app-store";
-import { incoming, outboxEntry, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
+import { incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
 import { resolveOverlayClickAction } from "./back-rules";
 import { createChatTargetSelectionFeature } from "./chat-target-selection";
 import { createCloseModalFeature } from "./close-modal";
@@ -12,7 +12,6 @@ import { applyConversationLimits } from "./conversation-limits";
 import { createActionModalRoutingFeature } from "./open-at-message";
 import { createPageNavigationFeature } from "./page-navigation";
 
-const PEER: ChatTarget = { kind: "dm", id: PEER_ID };
 const GROUP: ChatTarget = { kind: "group", id: "grp-1" };
 const GROUP_KEY = "room:grp-1";
 

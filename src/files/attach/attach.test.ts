@@ -3,12 +3,11 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { blobOfObjectUrl } from "../../core/platform/object-urls";
 import { signedInStore } from "../../testing/app-store";
-import { PEER_ID, PEER_KEY } from "../../testing/messages";
+import { PEER, PEER_KEY } from "../../testing/messages";
 import { markForAutoSend } from "./auto-send";
 import { nameClipboardFile } from "./composer-file-drop";
 import { createFileSendModalFeature } from "./file-send-modal";
 
-const PEER: ChatTarget = { kind: "dm", id: PEER_ID };
 const photo = () => new File(["x"], "a.png", { type: "image/png" });
 const song = () => new File(["x"], "a.mp3", { type: "audio/mpeg" });
 

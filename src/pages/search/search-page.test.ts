@@ -4,11 +4,9 @@ import type { AppState } from "../../core/model/app-state";
 import { bareFriend } from "../../realtime/handlers/people/roster";
 import { signedInStore } from "../../testing/app-store";
 import { find, shownTexts, typeInto } from "../../testing/dialog-screen";
-import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
+import { BASE_TS, incoming, outgoing, PEER, PEER_KEY, unsent } from "../../testing/messages";
 import type { SearchPageOptions } from "./search-options";
 import { createSearchPage } from "./search-page";
-
-const PEER = { kind: "dm", id: PEER_ID };
 
 function openSearch(overrides: Partial<AppState>) {
   const store = signedInStore({ searchQuery: "message", ...overrides });

@@ -1,8 +1,8 @@
 import "fake-indexeddb/auto";
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
-import { cacheSettled, historyRig, PEER, useFakeClock, wireRow } from "../../testing/history-rig";
-import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { cacheSettled, historyRig, useFakeClock, wireRow } from "../../testing/history-rig";
+import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { clearHistoryCacheForUser } from "../message-cache/history-cache";
 import { upsertConversationMessage } from "../messages/merge-messages";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";

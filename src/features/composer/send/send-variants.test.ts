@@ -7,13 +7,12 @@ import type { SendChat } from "../../../core/model/composer";
 import type { FriendEntry } from "../../../core/model/directory";
 import { DAY_MS } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
-import { incoming, outboxEntry, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { createForwardActions } from "./forward-actions";
 import { createScheduleSubmitFeature } from "./schedule-submit";
 import { createSendButtonMenuFeature } from "./send-button-menu";
 import { createComposerSendMenuFeature } from "./send-menu";
 
-const PEER: ChatTarget = { kind: "dm", id: PEER_ID };
 const GROUP: ChatTarget = { kind: "group", id: "grp-1" };
 const contact = (online: boolean) => ({ friends: [{ id: PEER_ID, online } as FriendEntry] });
 

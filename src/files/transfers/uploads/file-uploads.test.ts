@@ -5,11 +5,10 @@ import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { KIB } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
-import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { createFileTransferStateFeature } from "../transfer-state";
 import { createFileUploadsFeature } from "./file-uploads";
 
-const DM: ChatTarget = { kind: "dm", id: PEER_ID };
 const PIECE = 256 * KIB;
 const OVER_HTTP = { upload_url: "https://h/up", upload_auth_token: "secret" };
 const ROOM = { id: "r", name: null, owner_id: PEER_ID, handle: null, description: null, rules: null };
@@ -54,7 +53,7 @@ function setUp(state: Partial<AppState> = {}) {
     transfer: (id = "ft-1") => store.get().fileTransfers.find(({ localId }) => localId === id),
     chunks: () => sent.flatMap((frame) => (frame.type === "file_chunk" ? Buffer.from(frame.data, "base64") : [])),
     async upload(size: number, fields = {}) {
-      uploads.sendFile(fileOf(size), DM);
+      uploads.sendFile(fileOf(size), PEER);
       answer(fields);
       await settle();
     },
@@ -83,7 +82,7 @@ function tusServer(
 describe("offers", () => {
   test.each<[string, ChatTarget | null, number]>([
     ["Выберите адресата", null, 1],
-    ["Нельзя отправить пустой файл", DM, 0],
+    ["Нельзя отправить пустой файл", PEER, 0],
     ["Нет доступа к контакту: x", { kind: "dm", id: "x" }, 1],
     ["Вы не участник чата: x", { kind: "group", id: "x" }, 1],
     ["Вам запрещено писать в чате", { kind: "group", id: "r" }, 1],
@@ -96,8 +95,8 @@ describe("offers", () => {
 
   test("a file goes from its chat line to the receiver's receipt, and then the next one is offered", async () => {
     const { uploads, store, sent, answer, transfer, types } = setUp();
-    expect(uploads.sendFile(fileOf(3, "a.jpg"), DM, "hi \n")).toBe(true);
-    uploads.sendFile(fileOf(3), DM);
+    expect(uploads.sendFile(fileOf(3, "a.jpg"), PEER, "hi \n")).toBe(true);
+    uploads.sendFile(fileOf(3), PEER);
     expect(sent).toStrictEqual([
       {
         type: "file_offer",
@@ -137,7 +136,7 @@ describe("offers", () => {
 
   test("an offer lost with the connection frees its slot, and waiting files do not outlive their user", () => {
     const { uploads, store, transfer, types } = setUp();
-    for (let count = 0; count < 3; count++) uploads.sendFile(fileOf(3), DM);
+    for (let count = 0; count < 3; count++) uploads.sendFile(fileOf(3), PEER);
     store.set({ conn: "disconnected", authed: false });
     expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
     store.set({ conn: "connected", authed: true });
@@ -164,7 +163,7 @@ describe("over the socket", () => {
 
   test("even a brief loss of the connection fails the upload", async () => {
     const { store, uploads, answer, transfer, types } = setUp();
-    uploads.sendFile(fileOf(3), DM);
+    uploads.sendFile(fileOf(3), PEER);
     answer();
     store.set({ conn: "connecting" });
     store.set({ conn: "connected" });

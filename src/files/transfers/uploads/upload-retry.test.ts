@@ -1,15 +1,13 @@
 import { expect, test } from "vitest";
 import type { FileTransfer } from "../../../core/model/files";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
-import { PEER_ID, PEER_KEY } from "../../../testing/messages";
-
-const DM = { kind: "dm", id: PEER_ID } as const;
+import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
 
 /** An own file with the server id "f1" in the open chat, whose record then takes these fields. */
 async function sentFile(failure: Partial<FileTransfer>) {
-  const app = fileRuntime({ selected: DM, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] });
+  const app = fileRuntime({ selected: PEER, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] });
   const { files, store, sent, receive } = app;
-  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), DM, "подпись");
+  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER, "подпись");
   receive("file_offer_result", { ok: true, msg_id: 7 });
   await settle();
   store.set({ fileTransfers: store.get().fileTransfers.map((record) => ({ ...record, status: "error", ...failure })) });

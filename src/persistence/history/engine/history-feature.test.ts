@@ -2,8 +2,8 @@ import "fake-indexeddb/auto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { withUserLoggedOut } from "../../../realtime/sign-in/signed-out-state";
-import { cacheSettled, historyRig, idRange, PEER, useFakeClock, wireRow } from "../../../testing/history-rig";
-import { BASE_TS, incoming, outboxEntry, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { cacheSettled, historyRig, idRange, useFakeClock, wireRow } from "../../../testing/history-rig";
+import { BASE_TS, incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { clearHistoryCacheForUser, countCachedHistory, writeHistoryCachePage } from "../../message-cache/history-cache";
 import { seekHistoryToMessage } from "../history-seek";
 
