@@ -11,7 +11,7 @@ const EMPTY_SEARCH_HITS: readonly number[] = [];
 /** The open chat, as its lines and bars need to know it. */
 export function describeChatView(state: AppState, target: ChatTarget) {
   const key = conversationKey(target);
-  const { loaded, loading, loadingSlots, hasMore, cursor, previewOnly } = getHistorySync(state, key);
+  const { loaded, loading, loadingSlots, hasMore, cursor, previewOnly, reconcilePending } = getHistorySync(state, key);
   const searchActive = isChatSearchActive(state);
   const hits = searchActive ? state.chatSearchHits : EMPTY_SEARCH_HITS;
   const selection = state.chatSelection?.key === key ? state.chatSelection : null;
@@ -20,7 +20,14 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     target,
     key,
     msgs: state.conversations[key] ?? EMPTY_MESSAGES,
-    history: { loaded, loading, loadingSlots, previewOnly, hasMore: hasMore ?? (loaded && cursor !== null) },
+    history: {
+      loaded,
+      loading,
+      loadingSlots,
+      previewOnly,
+      reconcilePending,
+      hasMore: hasMore ?? (loaded && cursor !== null),
+    },
     mobileUi: isMobileLikeUi(),
     searchActive,
     hits,

@@ -4,10 +4,13 @@ import { createAppLayout } from "../core/layout/app-layout";
 import type { AppState } from "../core/model/app-state";
 import type { FileTransfer } from "../core/model/files";
 import type { ChatMessage } from "../core/model/message";
+import { patchHistorySync, withAllHistoryPending } from "../persistence/history/history-sync";
+import { confirmedNow } from "../persistence/history/merge-page";
 import { signedInStore } from "../testing/app-store";
 import { incoming, PEER_ID, PEER_KEY, unsent } from "../testing/messages";
 import { type ChatAuxSurface, createAuxMounts } from "./bars/aux-mounts";
 import { createChatRenderer } from "./render-chat";
+import { setStickyBottom } from "./scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT } from "./scroll/viewport-runtime";
 import { createVirtualHistoryFeature } from "./scroll/virtual-history";
 
@@ -53,6 +56,46 @@ test("a jump draws the window around its message, even from the bottom", () => {
   expect(chat.drawnRange()).toEqual([0, 23]);
 });
 
+/** Lays the lines out one below the other, each as high as a spacer expects, and scrolls a message to the top. */
+function scrollableChat(count: number) {
+  const ROW_PX = 56;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+  const chat = openChat(series(count));
+  const host = chat.chatHost;
+  const heightOf = (item: Element) =>
+    item.matches(".msg") ? ROW_PX : Number(/height: (\d+)/.exec(item.getAttribute("style") ?? "")?.[1] ?? 0);
+  vi.spyOn(host, "scrollHeight", "get").mockReturnValue(count * ROW_PX);
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    if (this === host) return new DOMRect(0, 0, 0, 4 * ROW_PX);
+    const siblings = [...(this.parentElement?.children ?? [])];
+    const top = siblings.slice(0, siblings.indexOf(this)).reduce((sum, item) => sum + heightOf(item), 0);
+    return new DOMRect(0, top - host.scrollTop, 0, heightOf(this));
+  });
+
+  function scrollTo(index: number): void {
+    host.scrollTop = index * ROW_PX + 1;
+    setStickyBottom(host, PEER_KEY, false);
+    chat.maybeUpdateVirtualWindow();
+  }
+
+  return { ...chat, scrollTo };
+}
+
+test("a drag that ends right after a move of the window still gets its lines", () => {
+  const chat = scrollableChat(1000);
+  chat.scrollTo(500);
+  chat.scrollTo(100);
+  expect(chat.drawnRange()).toEqual([492, 515]);
+  vi.advanceTimersByTime(120);
+  expect(chat.drawnRange()).toEqual([92, 115]);
+});
+
+test("the stored start follows a reader who has left the bottom within the last window", () => {
+  const chat = scrollableChat(1000);
+  chat.scrollTo(985);
+  expect([chat.drawnRange()[0], chat.store.get().historyVirtualStart[PEER_KEY]]).toEqual([976, 976]);
+});
+
 test.each([
   ["a preview", [incoming(9)]],
   ["a stored copy without them", series(6)],
@@ -62,6 +105,19 @@ test.each([
   chat.store.set({ friends: [{ ...friend, unread: 0 }], lastRead: { [PEER_KEY]: { id: 9 } } });
   for (const count of [9, 10]) {
     chat.store.set({ conversations: { [PEER_KEY]: series(count) }, historyPreviewOnly: {} });
+    expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
+  }
+});
+
+test("a loaded chat that is opened before its catch-up gets the divider at the messages it missed", () => {
+  const friend = { id: PEER_ID, online: true, unread: 3, last_seen_at: null };
+  const chat = openChat(series(6), { friends: [friend], selected: null });
+  chat.store.set((state) => withAllHistoryPending(patchHistorySync(state, PEER_KEY, confirmedNow())));
+  chat.store.set({ selected: { kind: "dm", id: PEER_ID } });
+  chat.store.set({ friends: [{ ...friend, unread: 0 }], lastRead: { [PEER_KEY]: { id: 9 } } });
+  for (const count of [9, 10]) {
+    const conversations = { [PEER_KEY]: series(count) };
+    chat.store.set((state) => patchHistorySync({ ...state, conversations }, PEER_KEY, confirmedNow()));
     expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
   }
 });

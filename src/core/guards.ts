@@ -1,6 +1,7 @@
 // Checks that come before a request. Each tells the user why it fails and answers whether to go on.
 
-import type { OutgoingFrame, Send } from "./model/frames/gateway-message";
+import type { Send } from "./model/frames/gateway-message";
+import type { NowOrNeverFrame } from "./model/frames/now-or-never";
 import { isSignedInAndConnected } from "./model/state/account/online";
 import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
 import type { Store } from "./store";
@@ -28,9 +29,9 @@ export function requireOnline(store: Store): boolean {
   return requireThat(store, isSignedInAndConnected(store.get()), NO_CONNECTION);
 }
 
-/** Sends the frame; what was not taken must not be shown as done. */
-export function requireSent(store: Store, send: Send, frame: OutgoingFrame): boolean {
-  return requireThat(store, send(frame), NO_CONNECTION);
+/** What was not taken must not be shown as done. Asks for the connection first: a follower tab's `send` cannot tell. */
+export function requireSent(store: Store, send: Send, frame: NowOrNeverFrame): boolean {
+  return requireConnected(store) && requireThat(store, send(frame), NO_CONNECTION);
 }
 
 export function requireConnectedAndAuthed(store: Store): boolean {

@@ -13,7 +13,7 @@ const ALL_EMOJI = EMOJI_CATEGORIES.flatMap(({ items }) => items);
 beforeEach(() => localStorage.clear());
 
 test("the catalogue holds each emoji once, spelt as the keywords and the popular set spell it", () => {
-  expect(new Set(ALL_EMOJI).size).toBe(ALL_EMOJI.length);
+  expect([ALL_EMOJI.length, new Set(ALL_EMOJI).size]).toEqual([590, 590]);
   expect(ALL_EMOJI).toEqual(expect.arrayContaining([...POPULAR_EMOJI, ...EMOJI_KEYWORDS.keys()]));
 });
 

@@ -4,9 +4,9 @@ import { computeUnreadDivider } from "../lines/unread-divider";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 /**
- * Pins the unread divider to its message, so that it stays while the read mark moves on. A preview or a stored
- * copy may lack that message, and opening a chat already counts as reading it: until the server's page has come,
- * nothing is pinned and the counts from before the opening are used.
+ * Pins the unread divider to its message, so that it stays while the read mark moves on. A preview, a stored
+ * copy or the lines from before a drop may lack that message, and opening a chat already counts as reading it: until
+ * the server has answered, nothing is pinned and the counts from before the opening are used.
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
@@ -29,7 +29,7 @@ export function createUnreadDividerPlacer(host: Element) {
       lastRead: atOpening?.lastRead[key] ?? state.lastRead[key],
       savedAnchor: unreadAnchors.get(key),
     });
-    if (history.loaded && !history.previewOnly) {
+    if (history.loaded && !history.previewOnly && !history.reconcilePending) {
       atOpening = null;
       if (divider.anchor?.msgKey) unreadAnchors.set(key, divider.anchor);
     }

@@ -35,6 +35,12 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
     store.set((state) => patchHistorySync(state, key, { virtualStart }));
   }
 
+  /** A redraw chooses its own window, and may not write the state. At the bottom that would cost a pass per message. */
+  function storeDrawnStart(key: string, virtualStart: number): void {
+    if (hasActiveStickyBottom(chatHost, key) || (store.get().historyVirtualStart[key] ?? 0) === virtualStart) return;
+    store.set((state) => patchHistorySync(state, key, { virtualStart }));
+  }
+
   function maybeUpdateVirtualWindow(): void {
     const { drawn } = runtime;
     const msgsLength = drawn?.msgs.length ?? 0;
@@ -42,7 +48,10 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
     const target = isChatAtEnd(chatHost, drawn.key)
       ? maxVirtualStart(msgsLength, limits.windowSize)
       : computeVirtualStart({ msgsLength, currentStart: drawn.start, readerIndex: getReaderIndex(chatHost) }, limits);
-    if (target === drawn.start) return;
+    if (target === drawn.start) {
+      storeDrawnStart(drawn.key, target);
+      return;
+    }
     if (nowMs() - lastMoveAt < MOVE_GAP_MS) {
       // A drag of the scrollbar may end just now, with the reader on an empty spacer.
       heldBackMove.scheduleOnce();

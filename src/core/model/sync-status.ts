@@ -44,6 +44,7 @@ export interface HistorySyncRecord extends SyncBase {
   loadingSlots: number;
   /** First line index of the virtual window. */
   virtualStart: number;
+  /** The server may have newer messages: the lines came from the device, or the connection has dropped since. */
   reconcilePending: boolean;
 }
 

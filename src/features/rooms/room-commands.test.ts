@@ -185,11 +185,14 @@ describe.each([
     expect(store.get().conversations[dmKey("a")]).toStrictEqual([{ ...offered, text: line }]);
   });
 
-  test("changes nothing when it could not be sent", () => {
-    const { commands, store, receive, socket } = setUp();
+  test.each([
+    ["the socket refuses it", "connected", false],
+    ["there is no connection, though the leading tab would take it", "disconnected", true],
+  ] as const)("changes nothing when %s", (_, conn, isOpen) => {
+    const { commands, store, receive, socket } = setUp({ conn });
     receive(offer);
     const before = store.get();
-    socket.isOpen = false;
+    socket.isOpen = isOpen;
     answer(commands);
     expect(store.get()).toEqual({ ...before, status: "Нет соединения" });
   });

@@ -1,7 +1,8 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { requireSent } from "../../core/guards";
 import type { ToastKind } from "../../core/model/dialogs/toast";
-import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
+import type { Send } from "../../core/model/frames/gateway-message";
+import type { NowOrNeverFrame } from "../../core/model/frames/now-or-never";
 import type { Store } from "../../core/store";
 
 interface SwitchServices {
@@ -13,7 +14,7 @@ interface SwitchServices {
 interface Switch {
   /** True restricts (blocks, mutes, forbids), which is shown as a warning unless `kind` says otherwise. */
   value: boolean;
-  frameFor: (value: boolean) => OutgoingFrame;
+  frameFor: (value: boolean) => NowOrNeverFrame;
   message: string;
   kind?: ToastKind;
 }

@@ -90,3 +90,11 @@ export function buildHistorySyncFromCache(
     });
   return Object.fromEntries(Object.keys({ ...loaded, ...cursors, ...hasMore }).map((key) => [key, recordOf(key)]));
 }
+
+/** Any chat may miss messages from now on, until the server has answered for it again. */
+export function withAllHistoryPending(state: AppState): AppState {
+  const current = Object.entries(state.historySync).filter(([, record]) => !record.reconcilePending);
+  if (current.length === 0) return state;
+  const pending = current.map(([key, record]) => [key, { ...record, reconcilePending: true }] as const);
+  return { ...state, historySync: { ...state.historySync, ...Object.fromEntries(pending) } };
+}

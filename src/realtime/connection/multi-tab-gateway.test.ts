@@ -83,6 +83,20 @@ test("requests wait for the socket, but chat messages are left to their senders"
   expect(sockets.latest().written).toEqual([{ type: "group_list" }, { type: "board_list" }]);
 });
 
+test("an answer that was reported as not sent never leaves, and one that was reported as taken does", async () => {
+  const { sockets, settle, faults, leader, follower } = await threeTabs({ connected: false });
+  const answer = (tab: typeof leader, peer: string) => tab.gateway.send({ type: "authz_response", peer, accept: true });
+  expect([answer(leader, "1"), answer(follower, "2")]).toEqual([false, true]);
+  await settle();
+  faults.postsFail = true;
+  expect(answer(follower, "3")).toBe(false);
+  faults.postsFail = false;
+
+  sockets.latest().accept();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sockets.latest().written.map((frame) => frame.peer)).toEqual(["2"]);
+});
+
 test("the leader keeps its newest 128 requests, and a follower its newest 64 that it could not post", async () => {
   const { sockets, faults, leader, follower } = await threeTabs({ connected: false });
   const ask = (tab: typeof leader, count: number, prefix: string) => {

@@ -1,4 +1,5 @@
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { isNowOrNever } from "../../core/model/frames/now-or-never";
 import type { ConnectionStatus, SocketListener } from "./gateway";
 import type { GatewayBus } from "./gateway-bus";
 import { GatewayClient } from "./gateway-client";
@@ -50,10 +51,11 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
     listener.onStatus(next);
   }
 
-  /** Writes a frame of the tab `sender`. Apart from chat messages, a refused frame waits for the next connection. */
+  /** Writes a frame of the tab `sender`. Most refused frames wait for the next connection. */
   function write(frame: OutgoingFrame, tag?: SendTag, sender = pageId): boolean {
     const written = client.send(frame);
-    if (!written) queue.add(frame);
+    // A follower has been told that its frame was taken, and only this tab's own caller hears of a refusal.
+    if (!written && !(sender === pageId && isNowOrNever(frame))) queue.add(frame);
     if (!tag) return written;
 
     bus.post({ t: written ? "written" : "unwritten", tag, sender });

@@ -1,7 +1,8 @@
 import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
-import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import type { Send } from "../../../core/model/frames/gateway-message";
+import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
 import { withoutRoomInvites } from "../../../core/model/state/account/rooms";
 import type { Store } from "../../../core/store";
 import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
@@ -38,7 +39,7 @@ export function settleRoomInvites(state: AppState, kind: RoomKind, roomId: strin
 /** An answer is final as soon as it has left; one that could not leave keeps its buttons. */
 export function sendAnswer(
   { store, send }: RequestServices,
-  frame: OutgoingFrame,
+  frame: NowOrNeverFrame,
   status: string,
   settle: (state: AppState) => AppState,
 ): void {
@@ -48,7 +49,7 @@ export function sendAnswer(
 /** Sends a request of the user's own, unless there is a reason not to. */
 export function sendRequest(
   { store, send }: RequestServices,
-  frame: OutgoingFrame,
+  frame: NowOrNeverFrame,
   status: string,
   obstacle: string | null,
 ): void {

@@ -1,11 +1,11 @@
 import type { RoomKind } from "../../../core/model/chat-target";
-import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
+import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
 import { findRoom } from "../../../core/model/state/account/rooms";
 import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, settleRoomInvites } from "./answers";
 
 /** Asks to join a group, joins a board, and answers invitations into groups. */
 export function createGroupBoardJoinFeature(services: RequestServices) {
-  function join(kind: RoomKind, roomId: string, frame: OutgoingFrame, label: string): void {
+  function join(kind: RoomKind, roomId: string, frame: NowOrNeverFrame, label: string): void {
     const obstacle = findRoom(services.store.get(), kind, roomId) ? `Вы уже участник: ${roomId}` : null;
     sendRequest(services, frame, `${label}: ${roomId}`, obstacle);
   }

@@ -1,10 +1,10 @@
 import type { ConfirmAction } from "../../../core/model/dialogs/confirm-action";
-import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
+import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
 
 type ServerAction = Exclude<ConfirmAction, { kind: "pinned_messages_unpin_all" }>;
 
 /** What a confirmed action asks of the server, and what the status line says meanwhile. */
-export function confirmedRequest(action: ServerAction): [frame: OutgoingFrame, status: string] {
+export function confirmedRequest(action: ServerAction): [frame: NowOrNeverFrame, status: string] {
   switch (action.kind) {
     case "chat_clear":
       return [{ type: "chat_clear", peer: action.peer }, `Очистка истории: ${action.peer}`];

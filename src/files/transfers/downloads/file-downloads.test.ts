@@ -22,6 +22,23 @@ async function saving() {
   return app;
 }
 
+test.each([
+  ["is at hand is not asked for", "blob:1", false, []],
+  ["has been evicted since is asked for again", undefined, false, ["f1"]],
+  ["proved unusable is asked for again", "blob:1", true, ["f1"]],
+])("a completed file that %s", (_, url, recover, expected) => {
+  const { files, requested } = fileRuntime({ fileTransfers: [fileTransfer({ ...REPORT, status: "complete", url })] });
+  files.fileGet.enqueue("f1", { recover });
+  expect(requested()).toEqual(expected);
+});
+
+test("an offer that another tab has accepted leaves the list with the file's address", () => {
+  const offer = { id: "f1", from: "7", room: null, name: "a.zip", size: 900 * MIB };
+  const { store, receive } = fileRuntime({ fileOffersIn: [offer] });
+  receive("file_url", { ...offer, url: "/files/1" });
+  expect(store.get()).toMatchObject({ fileOffersIn: [], fileTransfers: [] });
+});
+
 describe("over HTTP", () => {
   test("a saved file is confirmed, cached, and saved again later without a request", async () => {
     const requests = serveBytes();

@@ -66,13 +66,15 @@ test.each([
   expect(recordRoomLastReadEntry).not.toHaveBeenCalled();
 });
 
-test("a background tab raises a system notification", () => {
+test("a background tab raises a system notification, unless the chat is muted", () => {
   const notification = Object.assign(vi.fn(), { permission: "granted" });
   vi.stubGlobal("Notification", notification);
   const boards = [{ id: "r", name: "News", owner_id: null, handle: null, description: null, rules: null }];
   const profiles = { [PEER_ID]: { id: PEER_ID, handle: "boris" } };
-  setUp({ notifyInAppEnabled: true, boards, profiles }, { focused: false }).receive({ room: "r" });
-  expect(notification).toHaveBeenCalledWith("Доска: News", {
+  const { receive } = setUp({ notifyInAppEnabled: true, boards, profiles, muted: [PEER_ID] }, { focused: false });
+  receive({ room: "r" });
+  receive({ file_id: "from the muted contact" });
+  expect(notification).toHaveBeenCalledExactlyOnceWith("Доска: News", {
     body: "@boris: Файл: a.pdf",
     tag: "tolvira:room:r",
     silent: true,

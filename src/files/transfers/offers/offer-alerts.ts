@@ -17,7 +17,9 @@ export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: st
   const sender = peerDisplayName(state, offer.from);
   const summary = name ? `Файл: ${name}` : "Файл";
   const title = offer.room ? roomAlertTitle(state, offer.room) : `Файл от ${sender}`;
-  showSystemNotification(state, key, title, offer.room ? `${sender}: ${summary}` : summary, `tolvira:${chatKey}`);
+  const body = offer.room ? `${sender}: ${summary}` : summary;
+  const isMuted = state.muted.includes(offer.room ?? offer.from);
+  if (!isMuted) showSystemNotification(state, key, title, body, `tolvira:${chatKey}`);
 
   if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
   const shortName = ellipsize(name, MAX_TOAST_NAME_LENGTH);

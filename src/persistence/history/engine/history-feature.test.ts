@@ -81,7 +81,9 @@ test("messages missed while disconnected are fetched though a newer one came fir
   rig.reconnect();
   rig.receive({ type: "message", ...wireRow(2500) });
   rig.open();
+  expect(rig.record().reconcilePending).toBe(true);
   await rig.settle();
+  expect(rig.record().reconcilePending).toBe(false);
   expect(rig.requests.map((request) => request.since_id)).toEqual([10, 2010]);
   expect(rig.ids()).toEqual(serverIds);
 });

@@ -8,7 +8,7 @@ import { isSignedInAndConnected } from "../../../core/model/state/account/online
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { getSelectedChatKeyAllowingMenu } from "../../../core/model/state/selected-chat";
 import { type HistoryResult, readHistoryResult } from "../history-result";
-import { getHistorySync, patchHistorySync } from "../history-sync";
+import { getHistorySync, patchHistorySync, withAllHistoryPending } from "../history-sync";
 import { isConfirmed } from "../merge-page";
 import { createPendingAutoScroll } from "../pending-auto-scroll";
 import { createCatchUp } from "./catch-up";
@@ -160,6 +160,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     clearPendingRequests();
     forgetConnection();
     for (const key of Object.keys(store.get().historySync)) newest.markBehind(key);
+    store.set(withAllHistoryPending);
   }
 
   /** Writes no state: it is about to be emptied, and a render pass now would ask again for the user who is leaving. */
