@@ -23,10 +23,10 @@ export function createChatBars(layout: AppLayout, aux: AuxMounts) {
   }
 
   function renderTop(view: ChatView): void {
-    const { state, target, key, mobileUi, searchActive } = view;
+    const { state, key, mobileUi, searchActive } = view;
     const searchBar = state.chatSearchOpen && !mobileUi && renderChatSearchBar(state);
     setHidden(chatTop, false);
-    setChildren(chatTop, [renderChatTitle(state, target), renderPinnedBar(view), searchBar]);
+    setChildren(chatTop, [renderChatTitle(view), renderPinnedBar(view), searchBar]);
     if (filterTabChanged(searchBar, key, state.chatSearchFilter, searchActive) && searchBar) {
       scrollMatchIntoView(searchBar, ".chat-search-filter.is-active");
     }

@@ -6,6 +6,7 @@ import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
 import { getRoomName } from "../../core/model/state/account/rooms";
 import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
 import { renderAvatar } from "../avatar";
+import type { ChatView } from "../chat-view";
 
 function chatTitleText(state: AppState, { kind, id }: ChatTarget): string {
   const { profiles } = state;
@@ -22,13 +23,14 @@ export function createChatTitle() {
   const row = buildElement("div", { class: "chat-title" });
   const avatarOf = memoizeLast((kind: ChatKind, id: string, _revision: number) => renderAvatar(kind, id));
 
-  return function renderChatTitle(state: AppState, target: ChatTarget): HTMLElement {
+  return function renderChatTitle({ state, target, peerOnline }: ChatView): HTMLElement {
     const active = isRightPanelOnSelectedChat(state);
     const label = active ? "Закрыть профиль чата" : "Профиль чата";
     setAttribute(info, "class", classNames("btn btn-icon chat-info-btn", active && "btn-active"));
     setAttribute(info, "title", label);
     setAttribute(info, "aria-label", label);
     setAttribute(info, "aria-pressed", String(active));
+    row.classList.toggle("chat-title-online", peerOnline);
     setText(text, chatTitleText(state, target));
     setChildren(row, [avatarOf(target.kind, target.id, state.avatarsRev), text, spacer, info]);
     return row;

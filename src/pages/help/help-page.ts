@@ -99,6 +99,8 @@ export function createHelpPage(): PageHandle {
     !isTouch && buildHotkeys(),
     buildSection("История изменений", [changelog]),
   ]);
+  // The page has no controls, so the keyboard needs a stop of its own to scroll it.
+  root.tabIndex = 0;
 
   function update({ clientVersion, serverVersion, conn }: AppState): void {
     const { version, build } = parseBuildId(clientVersion);

@@ -1,0 +1,31 @@
+import { expect } from "@playwright/test";
+import { findAccessibilityFaults } from "./support/accessibility";
+import { openChat } from "./support/chat";
+import { test } from "./support/fixture";
+import { openPage } from "./support/pages";
+
+/** Named for what they do rather than by what they show, such as "info (F1)" for the key cap "F1 info". */
+const NAMED_BY_PURPOSE = { "label-content-name-mismatch": ".hk-btn, .profile-avatar-btn" };
+
+const PAGES = { F1: "Info", F2: "Профиль", F7: "Файлы" };
+
+for (const theme of ["light", "dark"]) {
+  test(`the main screens have no serious accessibility fault in the ${theme} theme`, async ({ demo, openAs }) => {
+    const page = await openAs(demo.anna, {
+      reducedMotion: "reduce",
+      prepare: (page) => page.addInitScript((theme) => localStorage.setItem("tolvira_theme", theme), theme),
+    });
+    await expect(page.locator("html")).toHaveAttribute("data-theme", theme);
+    const check = async (screen: string) =>
+      expect.soft(await findAccessibilityFaults(page, "html", NAMED_BY_PURPOSE), screen).toEqual([]);
+
+    for (const [screen, chat] of Object.entries({ direct: demo.boris, group: demo.group, board: demo.board })) {
+      await openChat(page, chat);
+      await check(screen);
+    }
+    for (const [key, title] of Object.entries(PAGES)) {
+      await openPage(page, key, title);
+      await check(title);
+    }
+  });
+}
