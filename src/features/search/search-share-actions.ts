@@ -1,8 +1,8 @@
-import { formatSearchHistoryShareText, formatSearchServerShareText } from "../../chat/search/share-text";
 import type { HistoryHitRef } from "../../core/model/app-actions";
 import type { UserSearchResult } from "../../core/model/directory";
 import { copyText } from "../../core/platform/clipboard";
 import type { Store } from "../../core/store";
+import { formatSearchHistoryShareText, formatSearchServerShareText } from "./share-text";
 
 interface SearchShareOptions {
   store: Store;

@@ -5,7 +5,7 @@ import { setAttribute, setDisabled, setHidden } from "../../../core/dom/reconcil
 import type { CallModalState } from "../../../core/model/dialogs/modal-state";
 import { copyText } from "../../../core/platform/clipboard";
 import { asFlag } from "../../../core/readers";
-import type { Meeting, MeetingCommand } from "./meeting-api";
+import type { Meeting, MeetingCommand } from "../meeting/meeting-api";
 
 const COPY_LABEL = "Скопировать ссылку";
 const COPY_FEEDBACK_MS = 2000;

@@ -1,19 +1,14 @@
-import {
-  type CallQuality,
-  callQualityDetailOf,
-  callQualityLabelOf,
-  defaultCallQuality,
-} from "../../../core/calls/call-quality";
 import { buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { CallModalState } from "../../../core/model/dialogs/modal-state";
 import { buildMeetUrl } from "../meet-url";
+import { type CallQuality, callQualityDetailOf, callQualityLabelOf, defaultCallQuality } from "../meeting/call-quality";
+import type { Meeting } from "../meeting/meeting-api";
+import { createMeetingEmbed, preloadMeetingApi } from "../meeting/meeting-embed";
+import { watchCallQuality } from "../meeting/quality-watch";
 import { createCallControls, createLinkButtons } from "./call-controls";
-import type { Meeting } from "./meeting-api";
-import { createMeetingEmbed, preloadMeetingApi } from "./meeting-embed";
 import { createPeerView } from "./peer-view";
-import { watchCallQuality } from "./quality-watch";
 
 interface CallModalCallbacks {
   /** The user ends or cancels the call, or the meeting says that it is over. */

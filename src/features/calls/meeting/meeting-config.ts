@@ -1,11 +1,6 @@
-import {
-  type CallDeviceProfile,
-  callVideoBitrate,
-  callVideoHeight,
-  isLowEndCallDevice,
-} from "../../../core/calls/call-video";
 import type { CallMode } from "../../../core/model/dialogs/modal-state";
 import { getConnectionHints, getDeviceMemoryGb, getUserAgent } from "../../../core/platform/device/device-traits";
+import { type CallDeviceProfile, callVideoBitrate, callVideoHeight, isLowEndCallDevice } from "./call-video";
 
 const LOW_LAYER_MAX_BPS = 200_000;
 const HIGH_LAYER_MIN_BPS = 900_000;

@@ -1,9 +1,9 @@
 import { createDebouncer } from "../../../core/async/debounce";
-import { meetingApiScriptUrl, meetingHost } from "../../../core/calls/meeting-address";
 import { buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setChildren } from "../../../core/dom/reconcile";
 import type { CallMode } from "../../../core/model/dialogs/modal-state";
 import { getMeetBaseUrl } from "../../../core/platform/network/endpoints";
+import { meetingApiScriptUrl, meetingHost } from "./meeting-address";
 import {
   joinMeeting,
   loadMeetingApi,

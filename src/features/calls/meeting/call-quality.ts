@@ -1,4 +1,4 @@
-import { joinDetails } from "../format/details";
+import { joinDetails } from "../../../core/format/details";
 
 const LEVEL_LABELS = {
   unknown: "сеть: —",

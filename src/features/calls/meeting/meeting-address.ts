@@ -1,4 +1,4 @@
-import { parseUrl } from "../platform/network/urls";
+import { parseUrl } from "../../../core/platform/network/urls";
 
 export function meetingHost(baseUrl: string): string | null {
   return parseUrl(baseUrl.trim())?.hostname || null;

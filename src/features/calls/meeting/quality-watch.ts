@@ -1,6 +1,6 @@
-import { type CallQuality, callQualityLabel, defaultCallQuality } from "../../../core/calls/call-quality";
 import { nowMs } from "../../../core/platform/clock";
 import { asNumber, asOneOf } from "../../../core/readers";
+import { type CallQuality, callQualityLabel, defaultCallQuality } from "./call-quality";
 import type { Meeting } from "./meeting-api";
 
 const asBooleanOrNull = (value: unknown) => asOneOf(value, [true, false]);
