@@ -50,6 +50,9 @@ export const deviceStorage = createSafeStorage(() => localStorage);
 /** Private to this tab; survives its reloads. */
 export const tabStorage = createSafeStorage(() => sessionStorage);
 
+/** For marks that must be kept even when one of the two is blocked or full. */
+export const BOTH_STORAGES = [tabStorage, deviceStorage];
+
 export type SafeStorage = typeof deviceStorage;
 
 export function isQuotaError(error: unknown): boolean {

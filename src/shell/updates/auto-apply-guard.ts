@@ -1,12 +1,11 @@
 /** Counts the automatic reloads into one build, across reloads and tabs, so that a broken release cannot loop. */
-import { deviceStorage, type SafeStorage, tabStorage } from "../../core/platform/storage";
+import { BOTH_STORAGES, deviceStorage, type SafeStorage, tabStorage } from "../../core/platform/storage";
 import { asPositiveInteger, asRecord, asText } from "../../core/readers";
 import { MINUTE_MS } from "../../core/units";
 import { appendPwaUpdateLog } from "./update-log";
 
 const GUARD_KEY = "tolvira_pwa_auto_apply_guard_v1";
 const RESET_KEY = "tolvira_pwa_auto_reset_v1";
-const STORAGES = [tabStorage, deviceStorage];
 const GUARD_WINDOW_MS = 10 * MINUTE_MS;
 const TRIES_PER_WINDOW = 3;
 const MAX_STORED_TRIES = 9;
@@ -38,7 +37,7 @@ function recentTries(buildId: string): number {
 
 export function recordAutoApplyTry(buildId: string): void {
   const guard = { buildId, tries: Math.min(recentTries(buildId) + 1, MAX_STORED_TRIES), ts: Date.now() };
-  for (const storage of STORAGES) storage.setJson(GUARD_KEY, guard);
+  for (const storage of BOTH_STORAGES) storage.setJson(GUARD_KEY, guard);
   appendPwaUpdateLog("auto_try", `${buildId}#${guard.tries}`);
 }
 
@@ -49,7 +48,7 @@ export function isAutoApplyGuardExhausted(buildId: string): boolean {
 /** Only its own build ends a guard: the old one is confirmed anew after every failed try. */
 export function clearAutoApplyGuard(runningBuildId: string): void {
   if (currentGuard()?.buildId !== runningBuildId) return;
-  for (const storage of STORAGES) storage.remove(GUARD_KEY);
+  for (const storage of BOTH_STORAGES) storage.remove(GUARD_KEY);
 }
 
 /** A tab resets the installation by itself once for each build, and never when it cannot remember having done so. */

@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { isNewerBuild } from "../../core/platform/updates/build-id";
-import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 import type { ApplyUpdate } from "./apply-update";
 import { forceUpdateReload, resetPwaInstallation } from "./recovery";
@@ -31,7 +31,7 @@ export function createForcedUpdate(store: Store, applyUpdate: ApplyUpdate) {
   async function run(): Promise<void> {
     store.set({ status: UPDATE_TEXTS.forcing });
     const builds = await renewWorker();
-    if (!builds) store.set({ status: UPDATE_TEXTS.notRegistered });
+    if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
     else if (isWorkerStuck(store.get(), builds)) await resetPwaInstallation(store, builds);
     else await restartIntoNewest(builds);
   }

@@ -4,7 +4,7 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { getClientMeta } from "../../core/platform/identity/client-meta";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
 import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
-import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
 import { STABILITY_HOLD_EVENT } from "../../core/platform/updates/stability-hold";
 import { asRecord, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
@@ -82,7 +82,7 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   /** Nobody asked for this update, so whatever restarts the page is left to an idle moment. */
   async function catchUpWithServer(): Promise<void> {
     const builds = await renewWorker();
-    if (!builds) store.set({ status: UPDATE_TEXTS.notRegistered });
+    if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
     if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.scriptId);
     else scheduleAutoApplyPwaUpdate();
   }

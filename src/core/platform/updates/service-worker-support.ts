@@ -2,6 +2,8 @@ import { CACHE_PREFIX } from "../service-worker/protocol";
 import { getDesktopBridge } from "../shells/desktop-bridge";
 import { isNativePlatform } from "../shells/native-shell";
 
+export const WORKER_NOT_REGISTERED = "Service Worker не зарегистрирован. Перезапустите приложение.";
+
 /** The shells ship their own copy of the client, which a worker's cache would shadow. */
 export function isServiceWorkerUsable(): boolean {
   if (!hasServiceWorker() || getDesktopBridge() || isNativePlatform()) return false;

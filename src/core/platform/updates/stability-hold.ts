@@ -3,12 +3,11 @@
  * moment is not made worse by a reload. The hold is stored, so it binds every tab and outlives the page.
  */
 import { asPositiveInteger, asRecord } from "../../readers";
-import { deviceStorage, tabStorage } from "../storage";
+import { BOTH_STORAGES, deviceStorage, tabStorage } from "../storage";
 
 export const STABILITY_HOLD_EVENT = "tolvira:pwa-stability-hold";
 
 const HOLD_KEY = "tolvira_pwa_stability_hold_v1";
-const STORAGES = [tabStorage, deviceStorage];
 
 const MIN_HOLD_MS = 1000;
 const DEFAULT_HOLD_MS = 30_000;
@@ -67,9 +66,9 @@ function parseStabilityHold(value: unknown): StabilityHold | null {
 }
 
 function writeStabilityHold(hold: StabilityHold): void {
-  for (const storage of STORAGES) storage.setJson(HOLD_KEY, hold);
+  for (const storage of BOTH_STORAGES) storage.setJson(HOLD_KEY, hold);
 }
 
 function clearStabilityHold(): void {
-  for (const storage of STORAGES) storage.remove(HOLD_KEY);
+  for (const storage of BOTH_STORAGES) storage.remove(HOLD_KEY);
 }

@@ -3,10 +3,10 @@ import { splitMemberTokens } from "../../../core/format/input/form-text";
 import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import { ROOM_NAME_MAX_LENGTH } from "../../../core/model/state/account/rooms";
 import type { Store } from "../../../core/store";
 import { describeUnresolved, type MembersChips } from "./member-tokens";
 
-const ROOM_NAME_MAX = 64;
 const NO_MEMBERS_ENTERED = "Введите хотя бы один ID или @handle";
 
 const ADD_PROGRESS = {
@@ -67,7 +67,7 @@ export function createRoomMembersSubmitFeature({ store, send, membersChips }: Ro
     if (modal?.kind !== "rename" || !requireSignedIn(store)) return;
     const name = fieldValue("rename-name").trim();
     if (!name) warn(modal, "Введите название");
-    else if (name.length > ROOM_NAME_MAX) warn(modal, "Название слишком длинное");
+    else if (name.length > ROOM_NAME_MAX_LENGTH) warn(modal, "Название слишком длинное");
     else if (requireConnected(store)) submit(modal, renameFrame(modal, name), RENAME_PROGRESS);
   }
 

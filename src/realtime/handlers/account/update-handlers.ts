@@ -5,7 +5,7 @@ import { ensureWorkerRegistration } from "../../../core/platform/service-worker/
 import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-events";
 import { isAndroidShell } from "../../../core/platform/shells/native-shell";
 import { parseBuildId } from "../../../core/platform/updates/build-id";
-import { isServiceWorkerUsable } from "../../../core/platform/updates/service-worker-support";
+import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../../core/platform/updates/service-worker-support";
 import { asText } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
@@ -49,10 +49,9 @@ function updateThroughWorker(latest: string, { state, patch }: FrameContext): vo
   }
   dispatchPwaEvent("tolvira:pwa-build", { buildId: latest });
 
-  const status = "Service Worker не зарегистрирован. Перезапустите приложение.";
   void ensureWorkerRegistration().then(
     // A failed check is made up for by the worker's regular polling.
     (registration) => registration.update().catch(() => undefined),
-    () => patch((current) => withUpdateDialog({ ...current, status })),
+    () => patch((current) => withUpdateDialog({ ...current, status: WORKER_NOT_REGISTERED })),
   );
 }

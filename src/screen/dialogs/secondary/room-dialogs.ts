@@ -4,11 +4,11 @@ import { buildChipsField } from "../../../core/dom/fields/chips-field";
 import { focusElement } from "../../../core/dom/focus";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import { ROOM_NAME_MAX_LENGTH } from "../../../core/model/state/account/rooms";
 import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 const ID_PLACEHOLDER = "Например: 123-456-789, @name";
-const ROOM_NAME_MAX_LENGTH = 64;
 
 const RENAME_TEXTS = {
   group: { label: "Новое название чата:", example: "Например, Команда" },

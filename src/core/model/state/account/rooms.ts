@@ -5,6 +5,8 @@ import type { GroupRecord } from "../../directory";
 /** Either kind of room: a board is a group that never has `post_banned`. */
 export type RoomRecord = GroupRecord;
 
+export const ROOM_NAME_MAX_LENGTH = 64;
+
 /** The longest description, and the longest rules, of a room. */
 export const roomInfoMax = 2000;
 
