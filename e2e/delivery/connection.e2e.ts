@@ -29,7 +29,7 @@ test("a new user registers, and their session is kept in no storage and no cooki
   expect(stored).not.toContain(token);
 
   await page.reload();
-  await expect(page.getByText("Продолжить вход")).toBeVisible();
+  await expect(page.getByRole("heading", { name: "Продолжить вход" })).toBeVisible();
 });
 
 test("a wrong password is explained and keeps what was typed; a handle signs in", async ({ openApp, anna }) => {

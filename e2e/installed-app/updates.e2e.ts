@@ -7,7 +7,7 @@ import { waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { signInPage } from "../support/locators";
 import { buildRelease } from "../support/release";
-import { reloadAs, signIn } from "../support/sign-in";
+import { openTab, reloadAs, signIn } from "../support/sign-in";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
 
@@ -220,6 +220,25 @@ test("a forced update with nothing newer restarts in the same chat", async ({ an
   expect(await updateLog(page)).toContain("force_reload manual_force");
   await page.keyboard.press("Escape");
   await expect(composer(page)).toHaveValue("черновик");
+});
+
+test("a worker removed beside another open tab comes back whole, and the app starts offline", async ({ openApp }) => {
+  const page = await openApp();
+  await waitForWorker(page);
+  await waitForWorker(await openTab(page));
+
+  await page.evaluate(async () => {
+    await (await navigator.serviceWorker.getRegistration())?.unregister();
+    for (const name of await caches.keys()) await caches.delete(name);
+  });
+  await page.reload();
+  await waitForWorker(page);
+  const cachedApp = () => page.evaluate(async () => Boolean(await caches.match("./boot.js")));
+  await expect.poll(cachedApp).toBe(true);
+
+  await page.context().setOffline(true);
+  await page.reload();
+  await expect(page.locator("#auth-pages")).toBeVisible();
 });
 
 test("the desktop shell's update is downloaded and installed from its toasts", async ({ anna, openAs }) => {

@@ -2,7 +2,7 @@
 import { CACHE_PREFIX } from "../../core/platform/service-worker/protocol";
 import { PREFS_CACHE } from "./notify-prefs";
 import { isCacheableResponse } from "./routing";
-import { orNull } from "./scope";
+import { orNull, scope } from "./scope";
 
 const CACHE = CACHE_PREFIX + BUILD_ID;
 const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
@@ -23,6 +23,18 @@ export async function precacheAppShell(): Promise<void> {
   await cache
     .addAll(urls.map(freshRequest))
     .catch(() => Promise.allSettled(urls.map((url) => cache.add(freshRequest(url)))));
+}
+
+/**
+ * A worker that was unregistered while a tab still used it comes back with the next registration as it is:
+ * it is neither installed nor activated again, so it has no cache and does not control the new page.
+ */
+export async function restoreInstallation(): Promise<void> {
+  if (!(await findCached(CACHE, INDEX_URL))) {
+    const served = await orNull(fetch(freshRequest(INDEX_URL)).then((response) => response.text()));
+    if (served?.includes(BUILD_ID)) await precacheAppShell();
+  }
+  await orNull(scope.clients.claim());
 }
 
 export async function deleteStaleCaches(): Promise<void> {

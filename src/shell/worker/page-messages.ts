@@ -1,5 +1,6 @@
 import type { MessageToPage, MessageToWorker } from "../../core/platform/service-worker/protocol";
 import { asRecord, asText, type UnknownRecord } from "../../core/readers";
+import { restoreInstallation } from "./app-shell";
 import { endStream, failStream, feedStream } from "./file-streams";
 import { saveNotifyPrefs } from "./notify-prefs";
 import { clearOutboxForUser } from "./outbox/database";
@@ -19,7 +20,8 @@ async function answerBuildId({ source, ports }: ExtendableMessageEvent): Promise
 const handlers = new Map<unknown, MessageHandler>(
   Object.entries({
     SKIP_WAITING: () => scope.skipWaiting(),
-    GET_BUILD_ID: (_, event) => answerBuildId(event),
+    // Every page asks this when it starts, which is also the moment to notice a lost installation.
+    GET_BUILD_ID: (_, event) => answerBuildId(event).then(restoreInstallation),
     PWA_OUTBOX_SYNC: ({ userId, outbox }) => storeOutboxCopy(asText(userId), outbox),
     PWA_OUTBOX_REQUEST: ({ userId }, { ports }) => answerOutboxRequest(asText(userId), ports[0]),
     PWA_OUTBOX_CLEAR: ({ userId }) => clearOutboxForUser(asText(userId)),
