@@ -2,8 +2,10 @@ import { test } from "../e2e/support/fixture";
 import { report } from "./support/figures";
 import { visitChats } from "./support/visited-chats";
 
+const MESSAGES_PER_CHAT = 60;
+
 test("chat switches", async ({ seed, openAs }) => {
-  const { page, meter, peerIds } = await visitChats(seed, openAs);
+  const { page, meter, peerIds } = await visitChats(seed, openAs, MESSAGES_PER_CHAT);
 
   async function retainedAfter(switches: number) {
     await page.evaluate(

@@ -5,11 +5,13 @@ import { timeToFrame } from "./support/page-meter";
 import { visitChats } from "./support/visited-chats";
 
 const OPENINGS = 15;
+/** More than the client keeps of a closed chat, which is the most that an opening ever draws. */
+const MESSAGES_PER_CHAT = 400;
 /** Covers what follows the first frame: the request for news and its answer. */
 const AFTERMATH_MS = 200;
 
 test("open chat", async ({ seed, openAs }) => {
-  const { page, meter, peerIds } = await visitChats(seed, openAs);
+  const { page, meter, peerIds } = await visitChats(seed, openAs, MESSAGES_PER_CHAT);
 
   const openings = await repeat(OPENINGS, async (round) => {
     const id = peerIds[round % peerIds.length];

@@ -7,7 +7,8 @@ export default defineConfig({
   // Measures that run side by side would measure each other.
   workers: 1,
   timeout: 300_000,
-  expect: { timeout: 15_000 },
+  // Filling the client with a workload takes its time.
+  expect: { timeout: 120_000 },
   reporter: "./support/table-reporter.ts",
   use: { ...browserTests.use, viewport: { width: 1440, height: 900 } },
 });

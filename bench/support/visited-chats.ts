@@ -6,15 +6,14 @@ import { attachMeter } from "./page-meter";
 import { seedContacts, seedTalk } from "./workload";
 
 const CHATS = 5;
-const MESSAGES_PER_CHAT = 400;
 /** More than a preview or a skeleton has. */
 const FIRST_PAGE_LINES = 50;
 
 /** A user who has had each of a few chats open, in the order of `peerIds`. */
-export async function visitChats(seed: Seeder, openAs: (user: User) => Promise<Page>) {
+export async function visitChats(seed: Seeder, openAs: (user: User) => Promise<Page>, messagesPerChat: number) {
   const reader = seed.user("Анна");
   const peers = seedContacts(seed, reader, CHATS);
-  for (const peer of peers) seedTalk(seed, reader, peer, MESSAGES_PER_CHAT);
+  for (const peer of peers) seedTalk(seed, reader, peer, messagesPerChat);
 
   const page = await openAs(reader);
   const meter = await attachMeter(page);

@@ -18,8 +18,6 @@ const PHRASES = [
 const NAMES = ["Вера", "Глеб", "Дарья", "Егор", "Жанна", "Игорь", "Ксения", "Лев"];
 const MESSAGE_GAP_SECONDS = 90;
 const MESSAGES_PER_TURN = 3;
-/** The client asks for the last message of every chat, a few chats at a time. */
-const PREVIEWS_TIMEOUT_MS = 120_000;
 
 export interface Load {
   messages: number;
@@ -65,8 +63,9 @@ export async function openLoadedChat(gateway: TestGateway, openAs: (user: User) 
   const page = await openAs(reader);
   const meter = await attachMeter(page);
   await openChat(page, peer);
+  // The client asks for the last message of every chat, a few chats at a time.
   const previewsAsked = () => gateway.received("history", reader).length;
-  await expect.poll(previewsAsked, { timeout: PREVIEWS_TIMEOUT_MS }).toBeGreaterThanOrEqual(load.contacts);
+  await expect.poll(previewsAsked).toBeGreaterThanOrEqual(load.contacts);
   await meter.untilQuiet();
   pushTalk(gateway, reader, peer, messages);
   await expect(page.locator(`.msg[data-msg-idx="${load.messages - 1}"]`)).toBeInViewport();

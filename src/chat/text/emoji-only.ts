@@ -3,16 +3,20 @@ const PICTOGRAPHS_AND_JOINERS = /\s|\p{Extended_Pictographic}|\uFE0F|\u200D/gu;
 
 let segmenter: Intl.Segmenter | undefined;
 
-function splitGraphemes(text: string): string[] {
-  if (typeof Intl.Segmenter !== "function") return [...text];
+/** One at a time: segmenting is slow, and the first letter already settles the question. */
+function* splitGraphemes(text: string): Generator<string> {
+  if (typeof Intl.Segmenter !== "function") return yield* text;
   segmenter ??= new Intl.Segmenter();
-  return Array.from(segmenter.segment(text), ({ segment }) => segment);
+  for (const { segment } of segmenter.segment(text)) yield segment;
 }
 
 export function isEmojiOnlyText(text: string): boolean {
   // Most texts hold no emoji at all and are spared the segmenting.
   if (!EXTENDED_PICTOGRAPHIC_PATTERN.test(text)) return false;
-  return splitGraphemes(text).every((cluster) => !cluster.trim() || EXTENDED_PICTOGRAPHIC_PATTERN.test(cluster));
+  for (const cluster of splitGraphemes(text)) {
+    if (cluster.trim() && !EXTENDED_PICTOGRAPHIC_PATTERN.test(cluster)) return false;
+  }
+  return true;
 }
 
 /** The stricter test of system lines: a skin tone already makes it text. */

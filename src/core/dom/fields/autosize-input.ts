@@ -1,8 +1,21 @@
 /** Scroll heights are rounded, so content that fits exactly may measure one pixel more. */
 const ROUNDING_SLACK_PX = 1;
 
+const sizedTexts = new WeakMap<HTMLTextAreaElement, string>();
+
+/** Typing on never shrinks a field, so most keystrokes can do without the two extra layouts of a resize. */
+function grewWithinItsHeight(input: HTMLTextAreaElement): boolean {
+  const sized = sizedTexts.get(input);
+  if (!sized || input.value === sized || !input.value.startsWith(sized)) return false;
+  return input.scrollHeight <= input.clientHeight;
+}
+
 /** Grows a textarea with its text, up to the maximum height that its style sets. */
 export function autosizeInput(input: HTMLTextAreaElement): void {
+  const fits = grewWithinItsHeight(input);
+  sizedTexts.set(input, input.value);
+  if (fits) return;
+
   input.style.height = "auto";
   const contentHeight = input.scrollHeight;
   const styledMax = Number.parseFloat(getComputedStyle(input).maxHeight);
