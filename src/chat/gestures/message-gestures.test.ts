@@ -15,7 +15,8 @@ function chatOfTwo(firstText = "first") {
   const store = signedInStore({ conversations: { [PEER_KEY]: [incoming(5), incoming(6)] } });
   const first = buildElement("div", { class: "msg", "data-msg-idx": 0 }, [firstText]);
   const second = buildElement("div", { class: "msg", "data-msg-idx": 1 }, ["second"]);
-  const chat = buildElement("div", { class: "chat-lines" }, [first, second]);
+  const searchResult = buildElement("div", { "data-msg-idx": 0 }, ["found"]);
+  const chat = buildElement("div", {}, [searchResult, buildElement("div", { class: "chat-lines" }, [first, second])]);
   const menu = { openContextMenu: vi.fn(), setMsgContextSelection: vi.fn() };
   document.body.replaceChildren(chat);
   installMessageGestures({
@@ -28,7 +29,7 @@ function chatOfTwo(firstText = "first") {
     scheduleFocusComposer: vi.fn(),
   });
   const menuTargets = () => menu.openContextMenu.mock.calls.map(([{ id }]) => id);
-  return { ...menu, store, first, second, menuTargets };
+  return { ...menu, store, first, second, searchResult, menuTargets };
 }
 
 test.each<[string, ChatMessage[], string[]]>([
@@ -56,4 +57,10 @@ test("a right click hands the menu the highlighted text, cut, unless it reaches 
     [null],
   ]);
   expect(menuTargets()).toEqual(["0", "0"]);
+});
+
+test("a row of the search results is not taken for the message that it names", () => {
+  const { searchResult, menuTargets } = chatOfTwo();
+  searchResult.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, button: 2 }));
+  expect(menuTargets()).toEqual([]);
 });

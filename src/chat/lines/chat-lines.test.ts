@@ -143,15 +143,15 @@ test("progress is written into the drawn row, while a new status redraws it", ()
   expect(draw(msgs, { fileTransfers: [fileTransfer({ status: "complete" })] })[1]?.textContent).toContain("Готово");
 });
 
-test("a voice note keeps its player when the server acknowledges the message", () => {
+test.each(["voice_1.ogg", "film.mp4"])("%s keeps its player when the server acknowledges the message", (name) => {
   const draw = openChat();
-  const note = unsent("a", { ts: BASE_TS, attachment: { kind: "file", name: "voice_1.ogg", size: 1, fileId: "f1" } });
-  const state = { fileTransfers: [fileTransfer({ name: "voice_1.ogg", status: "complete", url: "blob:a" })] };
-  const audio = draw([note], state)[1]?.querySelector("audio");
+  const note = unsent("a", { ts: BASE_TS, attachment: { kind: "file", name, size: 1, fileId: "f1" } });
+  const state = { fileTransfers: [fileTransfer({ name, status: "complete", url: "blob:a" })] };
+  const player = draw([note], state)[1]?.querySelector("audio, video");
   const [, line] = draw([{ ...note, id: 9, status: "sent" }], state);
 
   expect(line?.dataset.msgKey).toBe("id:9");
-  expect(line?.contains(audio ?? null)).toBe(true);
+  expect(line?.contains(player ?? null)).toBe(true);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { blobOfObjectUrl, createObjectUrl } from "../../core/platform/object-urls";
 import { signedInStore } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
+import { withCachedFile } from "./cached-copy";
 import { createFileTransferStateFeature, withCachedCopy } from "./transfer-state";
 
 test("a cached copy completes a download, but not a failed upload", () => {
@@ -13,6 +14,12 @@ test("a cached copy completes a download, but not a failed upload", () => {
     direction: "out",
     url: "blob:a",
   });
+});
+
+test("a cached copy takes its offer off the list", () => {
+  const meta = { name: "a.png", size: 3, mime: "image/png" };
+  const state = signedInStore({ fileOffersIn: [{ ...meta, id: "f1", from: "7", room: null }] }).get();
+  expect(withCachedFile(state, { fileId: "f1", url: "blob:a", meta }).fileOffersIn).toEqual([]);
 });
 
 test("an address that no record holds any more is freed, but not under the open viewer", () => {

@@ -241,3 +241,12 @@ test.each([
   layout.input.dispatchEvent(new FocusEvent("blur"));
   expect(all("input[disabled]")).toHaveLength(0);
 });
+
+test("the search field keeps its element and a trailing blank through redraws", async () => {
+  const { store, all } = await mountLoaded(CONTACTS);
+  const [field] = all(".sidebar-search-input");
+  store.set({ sidebarQuery: "анна " });
+  store.set({ friends: [] });
+  expect(all(".sidebar-search-input")[0]).toBe(field);
+  expect(field).toHaveProperty("value", "анна ");
+});

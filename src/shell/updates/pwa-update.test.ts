@@ -153,6 +153,15 @@ describe("an update that the user asks for", () => {
     expect(location.reload).toHaveBeenCalledTimes(reloads);
   });
 
+  test("a stuck worker is not removed while its copy of the app is the only one", async () => {
+    const { store, location } = await openPage({ worker: RUNNING, script: RUNNING });
+    const { resetPwaInstallation } = await import("./recovery");
+    Object.assign(navigator, { onLine: false });
+    await resetPwaInstallation(store, { workerId: RUNNING, scriptId: NEXT });
+    expect(store.get().status).toBe("Нет соединения");
+    expect(location.replace).not.toHaveBeenCalled();
+  });
+
   test.each([
     [true, UPDATE_TEXTS.forcedReload, "1"],
     [false, "Нет соединения", null],

@@ -80,6 +80,13 @@ test.each([
   expect(isKeyboardOpen()).toBe(false);
 });
 
+test("a turn that is announced before the width has changed is no keyboard either", () => {
+  openPage(ANDROID).field.focus();
+  window.dispatchEvent(new Event("orientationchange"));
+  resize(390);
+  expect(isKeyboardOpen()).toBe(false);
+});
+
 test("on iOS a tap on a field counts as typing for a moment", () => {
   openPage(IPHONE).field.dispatchEvent(new Event("pointerdown", { bubbles: true }));
   vi.advanceTimersByTime(1000);
