@@ -20,18 +20,18 @@ export function finishAppBoot(app: AppContext): void {
 
   function saveEverything(): void {
     // The last keystrokes may not have reached the state yet.
-    features.composerInput.commitInputUpdate();
+    features.composerInputStateFeature.commitInputUpdate();
     features.savers.flushAll();
   }
 
-  applyRestartState(store, features.composerInput.setComposerText);
+  applyRestartState(store, features.composerInputStateFeature.setComposerText);
   setReloadFlush(() => {
     saveEverything();
     restartStateFeature.save(store.get());
   });
   installPresenceTickAndFlush(store, saveEverything);
   installStoreSyncWatchers(app);
-  installEditingInputRestore({ store, setComposerText: features.composerInput.setComposerText });
+  installEditingInputRestore({ store, setComposerText: features.composerInputStateFeature.setComposerText });
   installStoreRenderLoop(app, renderApp);
   installHistoryCacheAutosave({
     store,

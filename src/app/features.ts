@@ -112,7 +112,7 @@ export interface Features extends FileFeatures {
   sidebarActions: SidebarActions;
 
   // The composer
-  composerInput: ComposerInputStateFeature;
+  composerInputStateFeature: ComposerInputStateFeature;
   sendChatFeature: SendChatFeature;
   composerFocus: ComposerFocus;
   editingFeature: EditingFeature;

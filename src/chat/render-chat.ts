@@ -23,7 +23,7 @@ import {
   type ScrollAnchor,
 } from "./scroll/viewport-runtime";
 
-const CHAT_KINDS = ["dm", "group", "board"] as const;
+const CHAT_KIND_CLASSES = { dm: "chat-dm", group: "chat-group", board: "chat-board" };
 
 interface ChatRendererOptions {
   layout: AppLayout;
@@ -70,7 +70,8 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
     const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, limits });
 
-    for (const kind of CHAT_KINDS) layout.chat.classList.toggle(`chat-${kind}`, kind === target.kind);
+    for (const [kind, name] of Object.entries(CHAT_KIND_CLASSES))
+      layout.chat.classList.toggle(name, kind === target.kind);
     setAttribute(chatHost, "data-chat-key", key);
     lines.renderChatLines({
       ...view,
@@ -100,7 +101,7 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     memo = null;
     resetChatHistoryViewportRuntime(chatHost);
     bars.hideBars();
-    layout.chat.classList.remove(...CHAT_KINDS.map((kind) => `chat-${kind}`));
+    layout.chat.classList.remove(...Object.values(CHAT_KIND_CLASSES));
   }
 
   function renderChat(state: AppState): void {

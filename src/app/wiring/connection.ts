@@ -85,7 +85,7 @@ function buildLogout({ store, send, features }: AppContext) {
     reconnectGateway: features.gateway.connect,
     saves: {
       // The last keystrokes may not have reached the draft yet.
-      commitInputUpdate: features.composerInput.commitInputUpdate,
+      commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
       flushAll: features.savers.flushAll,
     },
     resets: {
@@ -99,7 +99,7 @@ function buildLogout({ store, send, features }: AppContext) {
     },
     lateResets: {
       resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,
-      resetInput: () => features.composerInput.setComposerText(""),
+      resetInput: () => features.composerInputStateFeature.setComposerText(""),
     },
   });
 }

@@ -9,7 +9,7 @@ export function wireLocalState({ store, send, reportIncident, features, provide,
     send,
     reportIncident,
     catchUp: features.historyFeature.catchUp,
-    setComposerText: features.composerInput.setComposerText,
+    setComposerText: features.composerInputStateFeature.setComposerText,
   });
   provideAll({ sendLedger, savers, outboxFeature, userLocalStateHydrationFeature: hydration });
   provide("avatarFeature", createAvatarFeature({ store, send }));

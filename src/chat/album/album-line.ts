@@ -15,6 +15,13 @@ import { type AlbumRun, type AlbumRunItem, lastAlbumItem } from "./album-run";
 import { type AlbumLayoutItem, type AlbumLayoutOptions, type AlbumLayoutResult, AlbumSide } from "./mosaic-geometry";
 import { computeAlbumLayout } from "./mosaic-layout";
 
+const EDGE_ATTRIBUTES = {
+  "data-album-edge-top": AlbumSide.Top,
+  "data-album-edge-right": AlbumSide.Right,
+  "data-album-edge-bottom": AlbumSide.Bottom,
+  "data-album-edge-left": AlbumSide.Left,
+};
+
 const UNKNOWN_SIZE = { w: 1000, h: 1000 };
 
 interface AlbumSurfaceOptions {
@@ -53,8 +60,8 @@ function placeTile(
   tile.style.top = percent(geometry.y, height);
   tile.style.width = percent(geometry.width, width);
   tile.style.height = percent(geometry.height, height);
-  for (const [side, bit] of Object.entries(AlbumSide)) {
-    if (sides & bit) tile.setAttribute(`data-album-edge-${side.toLowerCase()}`, "1");
+  for (const [attribute, side] of Object.entries(EDGE_ATTRIBUTES)) {
+    if (sides & side) tile.setAttribute(attribute, "1");
   }
 }
 

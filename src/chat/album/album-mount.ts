@@ -1,4 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
+import { LINE_CLASSES } from "../bubble/message-attributes";
 import { renderSkeletonAvatar } from "../lines/history-placeholders";
 import { chatMediaSurface } from "../surfaces";
 import type { AlbumContent } from "./album-line";
@@ -10,13 +11,13 @@ function renderAlbumPlaceholder(kind: string, text: string): HTMLElement[] {
     "aria-live": "polite",
     "aria-busy": true,
   };
-  const label = buildElement("div", { class: `msg msg-${kind} msg-sys chat-album-loading-text` }, [text]);
+  const label = buildElement("div", { class: `${LINE_CLASSES[kind]} msg-sys chat-album-loading-text` }, [text]);
   return [renderSkeletonAvatar(), buildElement("div", { class: "msg-body" }, [buildElement("div", surface, [label])])];
 }
 
 export function mountAlbumLine(album: AlbumContent): HTMLElement {
   const { kind } = album.items[0].msg;
-  const mount = buildElement("div", { class: `msg msg-${kind} msg-attach msg-album msg-album-loading` });
+  const mount = buildElement("div", { class: `${LINE_CLASSES[kind]} msg-attach msg-album msg-album-loading` });
   chatMediaSurface.mount(mount, {
     draw: (surface) => surface.renderDeferredAlbumLineSurface({ mount, ...album }),
     drawStandIn: (failed) => {

@@ -3,6 +3,12 @@ import type { ChatMessage } from "../../core/model/message";
 import { isEmojiOnlyText } from "../text/emoji-only";
 import { messageRefKind } from "./message-ref";
 
+export const LINE_CLASSES: Record<ChatMessage["kind"], string> = {
+  in: "msg msg-in",
+  out: "msg msg-out",
+  sys: "msg msg-sys",
+};
+
 interface MessageTraits {
   /** The text or the caption, as shown. */
   text: string;
@@ -21,23 +27,23 @@ export function applyMessageDataAttributes(line: HTMLElement, message: ChatMessa
   const hasText = traits.text.trim() !== "";
   const refKind = messageRefKind(message);
   const values = {
-    kind,
-    attach: attachment?.kind,
-    action: kind === "sys" && attachment?.kind === "action" && attachment.payload.kind,
-    file: traits.file,
-    footer: traits.footer,
-    ref: refKind,
-    "has-ref": refKind !== null,
-    "has-reacts": traits.hasReacts,
-    "has-caption": hasText && traits.file !== undefined,
-    "has-text": hasText,
-    "emoji-only": isEmojiOnlyText(traits.text),
-    board: traits.boardUi,
-    mobile: traits.mobileUi,
-    album: traits.album,
-    sticker: traits.sticker,
+    "data-msg-kind": kind,
+    "data-msg-attach": attachment?.kind,
+    "data-msg-action": kind === "sys" && attachment?.kind === "action" && attachment.payload.kind,
+    "data-msg-file": traits.file,
+    "data-msg-footer": traits.footer,
+    "data-msg-ref": refKind,
+    "data-msg-has-ref": refKind !== null,
+    "data-msg-has-reacts": traits.hasReacts,
+    "data-msg-has-caption": hasText && traits.file !== undefined,
+    "data-msg-has-text": hasText,
+    "data-msg-emoji-only": isEmojiOnlyText(traits.text),
+    "data-msg-board": traits.boardUi,
+    "data-msg-mobile": traits.mobileUi,
+    "data-msg-album": traits.album,
+    "data-msg-sticker": traits.sticker,
   };
   for (const [name, value] of Object.entries(values)) {
-    if (value) line.setAttribute(`data-msg-${name}`, value === true ? "1" : value);
+    if (value) line.setAttribute(name, value === true ? "1" : value);
   }
 }

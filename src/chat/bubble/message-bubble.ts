@@ -6,7 +6,7 @@ import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-
 import { isSticker, isVisualMedia, renderFileRow } from "../media/file-row";
 import { mountSysMessage } from "../system/system-mount";
 import { renderMessageText } from "../text/message-text";
-import { applyMessageDataAttributes } from "./message-attributes";
+import { applyMessageDataAttributes, LINE_CLASSES } from "./message-attributes";
 import { renderAttachFooter, renderMessageMeta } from "./message-meta";
 import { renderMessageRef } from "./message-ref";
 import { renderReactionsBar } from "./reactions-bar";
@@ -73,7 +73,7 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
   ]);
 
   const beside = toggleInRow ? null : toggle;
-  const className = classNames(`msg msg-${message.kind}`, message.attachment && "msg-attach");
+  const className = classNames(LINE_CLASSES[message.kind], message.attachment && "msg-attach");
   const line = buildElement("div", { class: className }, [
     renderSenderAvatar(sender),
     ...(message.kind === "out" ? [body, beside] : [beside, body]),

@@ -16,7 +16,7 @@ function rank({ emoji }: ReactionCount): number {
 }
 
 /** The default emoji in their fixed order, then the others by count. */
-export function sortReactions({ counts }: MessageReactions): ReactionCount[] {
+export function sortReactionCounts({ counts }: MessageReactions): ReactionCount[] {
   return Object.entries(counts)
     .map(([emoji, count]) => ({ emoji, count }))
     .filter(({ count }) => count > 0)
@@ -53,7 +53,7 @@ export function renderReactionChip({ emoji, count }: ReactionCount, mine: string
 }
 
 export function renderReactionsBar({ reactions }: ChatMessage): HTMLElement | null {
-  const entries = reactions ? sortReactions(reactions) : [];
+  const entries = reactions ? sortReactionCounts(reactions) : [];
   if (entries.length === 0) return null;
   const mine = reactions?.mine ?? null;
   const hidden = entries.length - MAX_CHIPS;

@@ -33,7 +33,7 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
   function reset(): void {
     if (swipe?.started) {
       drawOffset(swipe.line, 0);
-      delete swipe.line.dataset.replySwipe;
+      swipe.line.removeAttribute("data-reply-swipe");
     }
     swipe = null;
   }
@@ -58,7 +58,7 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
       // Once the long press has opened its menu, the same finger pulls nothing behind it.
       if (dx < START_PX || dx < dy + DIRECTION_MARGIN_PX || store.get().modal) return;
       swipe.started = true;
-      swipe.line.dataset.replySwipe = "1";
+      swipe.line.setAttribute("data-reply-swipe", "1");
       onClearLongPress();
     }
     if (dx > 0) event.preventDefault();

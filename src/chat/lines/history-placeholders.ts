@@ -28,7 +28,7 @@ export function renderSkeletonAvatar(): HTMLElement {
 export function renderSkeletonBubble(index: number): HTMLElement {
   const widths = SKELETON_PRESETS[index % SKELETON_PRESETS.length] ?? [];
   const bars = widths.map((width, bar) => renderSkeletonLine(width, SKELETON_BAR_CLASSES[bar]));
-  return buildElement("div", { class: `msg msg-${index % 2 === 0 ? "in" : "out"} msg-skel`, "aria-hidden": true }, [
+  return buildElement("div", { class: `msg ${index % 2 === 0 ? "msg-in" : "msg-out"} msg-skel`, "aria-hidden": true }, [
     renderSkeletonAvatar(),
     buildElement("div", { class: "msg-body" }, bars),
   ]);
@@ -37,7 +37,7 @@ export function renderSkeletonBubble(index: number): HTMLElement {
 export function renderHistorySlot(index: number): HTMLElement {
   const slot = renderSkeletonBubble(index);
   slot.classList.add("chat-history-slot");
-  slot.dataset.historySlot = String(index);
+  slot.setAttribute("data-history-slot", String(index));
   return slot;
 }
 

@@ -61,7 +61,7 @@ describe("scheduled posts", () => {
       return createBoardScheduleInputFeature({
         ...shared,
         boardScheduleInput: buildElement("input", { value: formatDatetimeLocal(Date.now() + inMs) }),
-        composerInput: { getComposerText: () => text, applyComposerInput: vi.fn() },
+        composerInputStateFeature: { getComposerText: () => text, applyComposerInput: vi.fn() },
         scheduleFocusComposer: vi.fn(),
       });
     }

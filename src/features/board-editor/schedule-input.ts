@@ -13,7 +13,7 @@ interface ScheduleInputOptions {
   store: Store;
   boardScheduleInput: HTMLInputElement;
   schedule: SharedSchedule;
-  composerInput: Pick<ComposerInputStateFeature, "getComposerText" | "applyComposerInput">;
+  composerInputStateFeature: Pick<ComposerInputStateFeature, "getComposerText" | "applyComposerInput">;
   scheduleFocusComposer: () => void;
   showToast: ShowToast;
 }
@@ -39,7 +39,7 @@ function draftPost(boardId: string, text: string, time: string, waiting: number)
 
 /** The buttons that add posts to a board's schedule and take them off. */
 export function createBoardScheduleInputFeature(options: ScheduleInputOptions): ButtonActions {
-  const { store, boardScheduleInput, schedule, composerInput, scheduleFocusComposer, showToast } = options;
+  const { store, boardScheduleInput, schedule, composerInputStateFeature, scheduleFocusComposer, showToast } = options;
   // The render root derives the scheduler's buttons from the field, which is not part of the state.
   const redraw = () => store.set((state) => state);
   for (const type of ["input", "change"]) boardScheduleInput.addEventListener(type, redraw);
@@ -50,7 +50,7 @@ export function createBoardScheduleInputFeature(options: ScheduleInputOptions): 
   }
 
   function schedulePost(boardId: string): void {
-    const text = composerInput.getComposerText().trimEnd();
+    const text = composerInputStateFeature.getComposerText().trimEnd();
     if (!text) return;
     const post = draftPost(boardId, text, boardScheduleInput.value, schedule.read().length);
     if (typeof post === "string") {
@@ -59,7 +59,7 @@ export function createBoardScheduleInputFeature(options: ScheduleInputOptions): 
     }
     schedule.update((posts, replace) => replace([...posts, post].sort((a, b) => a.scheduleAt - b.scheduleAt)));
     clearTime();
-    composerInput.applyComposerInput("");
+    composerInputStateFeature.applyComposerInput("");
     scheduleFocusComposer();
     showToast("Пост запланирован", { kind: "success" });
   }

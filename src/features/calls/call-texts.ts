@@ -48,8 +48,8 @@ export function formatIncomingCallTitle(state: AppState, callerId: string, mode:
 }
 
 export function callErrorText(reason: string, limit: number | null): string {
-  const text = CREATE_REFUSALS.get(reason) ?? (reason || "ошибка");
-  return reason === "too_many_participants" && limit ? `${text} (лимит ${limit})` : text;
+  if (reason === "too_many_participants" && limit) return `Слишком много участников (лимит ${limit})`;
+  return CREATE_REFUSALS.get(reason) ?? (reason || "ошибка");
 }
 
 export function callEndLabel(

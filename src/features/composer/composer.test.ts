@@ -15,21 +15,21 @@ function setUp(state: Partial<AppState> = {}) {
   const input = document.createElement("textarea");
   const inputWrap = document.createElement("div");
   const shared = { store, input, scheduleSaveDrafts: vi.fn() };
-  const composerInput = createComposerInputStateFeature({
+  const composerInputStateFeature = createComposerInputStateFeature({
     ...shared,
     inputWrap,
     markUserActivity: vi.fn(),
     scheduleBoardEditorPreview: vi.fn(),
   });
-  composerInput.bind();
-  const editing = createEditingFeature({ ...shared, composerInput, scheduleFocusComposer: vi.fn() });
+  composerInputStateFeature.bind();
+  const editing = createEditingFeature({ ...shared, composerInputStateFeature, scheduleFocusComposer: vi.fn() });
 
   function type(text: string): void {
     input.value = text;
     input.dispatchEvent(new Event("input"));
   }
 
-  return { store, input, inputWrap, type, ...composerInput, ...editing };
+  return { store, input, inputWrap, type, ...composerInputStateFeature, ...editing };
 }
 
 describe("typing", () => {

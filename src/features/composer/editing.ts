@@ -4,7 +4,7 @@ import type { ComposerInputStateFeature } from "./composer-input";
 
 interface EditingOptions {
   store: Store;
-  composerInput: ComposerInputStateFeature;
+  composerInputStateFeature: ComposerInputStateFeature;
   scheduleFocusComposer: () => void;
   scheduleSaveDrafts: () => void;
 }
@@ -12,16 +12,16 @@ interface EditingOptions {
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
 export function createEditingFeature({
   store,
-  composerInput,
+  composerInputStateFeature,
   scheduleFocusComposer,
   scheduleSaveDrafts,
 }: EditingOptions) {
   function beginEditingMessage(key: string, id: number, text: string): void {
     if (!key || id <= 0) return;
-    composerInput.commitInputUpdate();
+    composerInputStateFeature.commitInputUpdate();
     const { editing } = store.get();
-    const prevDraft = editing?.key === key ? editing.prevDraft : composerInput.getComposerText();
-    composerInput.setComposerText(text);
+    const prevDraft = editing?.key === key ? editing.prevDraft : composerInputStateFeature.getComposerText();
+    composerInputStateFeature.setComposerText(text);
     store.set({ editing: { key, id, prevDraft }, input: text, replyDraft: null, forwardDraft: null });
     scheduleFocusComposer();
   }
@@ -30,7 +30,7 @@ export function createEditingFeature({
     const { editing } = store.get();
     if (!editing) return;
     const text = editing.key === getSelectedChatKeyAllowingMenu(store.get()) ? editing.prevDraft : "";
-    composerInput.setComposerText(text);
+    composerInputStateFeature.setComposerText(text);
     store.set({ editing: null, input: text });
     scheduleFocusComposer();
     scheduleSaveDrafts();

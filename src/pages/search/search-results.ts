@@ -7,7 +7,7 @@ import type { LocalSearchResult } from "./local/local-search";
 import { createChatSection } from "./results/chat-section";
 import { createHistorySection } from "./results/history-section";
 import { buildNothingFound, buildServerHint, buildStartBlock } from "./results/search-hints";
-import { createServerClassifier, type ServerHit } from "./results/server-results";
+import { createServerClassifier, type ServerResultClass } from "./results/server-results";
 import { createServerSection } from "./results/server-section";
 import type { SearchScope } from "./search-controls";
 import type { SearchPageOptions } from "./search-options";
@@ -50,7 +50,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
     if (located) openHistoryHit(options, getState(), located);
   }
 
-  function onServerHitClick(hit: ServerHit): void {
+  function onServerHitClick(hit: ServerResultClass): void {
     if (selection.kind() !== "server") {
       options.onSelectTarget(hit.target);
       return;
@@ -60,7 +60,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
   }
 
   /** Draws the bar and answers what is ticked. */
-  function drawSelection(state: AppState, hasHistory: boolean, serverHits: readonly ServerHit[]) {
+  function drawSelection(state: AppState, hasHistory: boolean, serverHits: readonly ServerResultClass[]) {
     const offered: SelectionKind[] = hasHistory ? ["history"] : [];
     if (serverHits.length > 0) offered.push("server");
     selection.keepWithin(offered, serverHits);

@@ -25,7 +25,7 @@ function normalizeAutoDownloadPrefs(value: unknown): AutoDownloadPrefs {
 }
 
 export function autoDownloadPrefsKey(userId: string): string {
-  return userStoreKey("auto_download_prefs", 1, userId);
+  return userStoreKey("tolvira_auto_download_prefs_v1", userId);
 }
 
 export function loadAutoDownloadPrefs(userId: string | null): AutoDownloadPrefs {

@@ -7,7 +7,7 @@ import { asList, asNumber, asPositiveInteger, asRecord, asText, isRecord } from 
 import { userStoreKey } from "../stores/user-store";
 
 const INDEX_VERSION = 3;
-const LEGACY_VERSIONS = [1, 2];
+const LEGACY_KEY_PREFIXES = ["tolvira_file_blob_index_v1", "tolvira_file_blob_index_v2"];
 const FILE_BLOB_INDEX_MAX_ENTRIES = 3200;
 
 export interface FileBlobIndexEntry {
@@ -31,14 +31,14 @@ export interface FileBlobCacheStats {
 
 const usersWithoutLegacyKeys = new Set<string>();
 
-function fileBlobIndexKey(userId: string, version = INDEX_VERSION): string {
-  return userStoreKey("file_blob_index", version, userId);
+function fileBlobIndexKey(userId: string): string {
+  return userStoreKey("tolvira_file_blob_index_v3", userId);
 }
 
 function removeLegacyKeysOnce(userId: string): void {
   if (usersWithoutLegacyKeys.has(userId)) return;
   usersWithoutLegacyKeys.add(userId);
-  for (const version of LEGACY_VERSIONS) deviceStorage.remove(fileBlobIndexKey(userId, version));
+  for (const prefix of LEGACY_KEY_PREFIXES) deviceStorage.remove(userStoreKey(prefix, userId));
 }
 
 function readEntry(value: unknown): FileBlobIndexEntry {

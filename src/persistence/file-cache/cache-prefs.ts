@@ -65,7 +65,7 @@ function normalizeFileCachePrefs(value: unknown): FileCachePrefs {
 }
 
 function fileCachePrefsKey(userId: string): string {
-  return userStoreKey("file_cache_prefs", 1, userId);
+  return userStoreKey("tolvira_file_cache_prefs_v1", userId);
 }
 
 /** Without a user these are the device's defaults. */

@@ -19,7 +19,7 @@ export const HISTORY_CACHE_KEEP_OPTIONS = [
 const DEFAULT_KEEP = 3000;
 const IOS_DEFAULT_KEEP = 1000;
 
-const keyFor = (userId: string) => userStoreKey("history_cache_prefs", 1, userId);
+const keyFor = (userId: string) => userStoreKey("tolvira_history_cache_prefs_v1", userId);
 
 function normalizeHistoryCachePrefs(value: unknown): HistoryCachePrefs {
   const { keepLatestPerConvo: storedKeep, userSetKeepLatestPerConvo: storedFlag } = asRecord(value);

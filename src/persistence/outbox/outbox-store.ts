@@ -6,7 +6,7 @@ import { userStoreKey } from "../stores/user-store";
 import { normalizeOutbox } from "./outbox-records";
 
 // Unlike the other per-user stores, this one holds the bare map, and holds it even when it is empty.
-export const outboxKey = (userId: string) => userStoreKey("outbox", 1, userId);
+export const outboxKey = (userId: string) => userStoreKey("tolvira_outbox_v1", userId);
 
 /** Null when nothing readable is stored, which is not the same as an outbox that another tab has emptied. */
 export function loadOutboxForUser(userId: string): OutboxMap | null {

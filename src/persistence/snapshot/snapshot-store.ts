@@ -25,7 +25,7 @@ interface HistoryCacheLimits extends SnapshotLimits {
 
 type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
 
-const snapshotKey = (userId: string) => userStoreKey("chat_history", SNAPSHOT_VERSION, userId);
+const snapshotKey = (userId: string) => userStoreKey("tolvira_chat_history_v2", userId);
 
 function getHistoryCacheLimits(): HistoryCacheLimits {
   return isIosDevice()

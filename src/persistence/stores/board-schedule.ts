@@ -42,7 +42,7 @@ export const {
   load: loadBoardScheduleForUser,
   save: saveBoardScheduleForUser,
 } = createFieldStore({
-  name: "board_schedule",
+  keyPrefix: "tolvira_board_schedule_v1",
   version: 1,
   field: "items",
   normalize: normalizeBoardSchedule,

@@ -55,7 +55,7 @@ export function normalizeChatFolders(value: unknown): ChatFoldersState {
 }
 
 export const { load: loadChatFoldersForUser, save: saveChatFoldersForUser } = createUserStore<ChatFoldersState>({
-  name: "chat_folders",
+  keyPrefix: "tolvira_chat_folders_v1",
   version: 1,
   read: normalizeChatFolders,
   write(value) {

@@ -21,14 +21,14 @@ function toggleChat(keys: string[], key: string): string[] {
 export { toggleChat as toggleArchivedChat, toggleChat as togglePinnedChat };
 
 export const { load: loadPinsForUser, save: savePinsForUser } = createFieldStore({
-  name: "pins",
+  keyPrefix: "tolvira_pins_v1",
   version: 1,
   field: "pins",
   normalize: normalizePins,
 });
 
 export const { load: loadArchivedForUser, save: saveArchivedForUser } = createFieldStore({
-  name: "archived",
+  keyPrefix: "tolvira_archived_v1",
   version: 1,
   field: "archived",
   normalize: normalizeArchivedList,

@@ -32,7 +32,7 @@ export const {
   load: loadDraftsForUser,
   save: saveDraftsForUser,
 } = createFieldStore({
-  name: "chat_drafts",
+  keyPrefix: "tolvira_chat_drafts_v1",
   version: 1,
   field: "drafts",
   normalize: normalizeDrafts,

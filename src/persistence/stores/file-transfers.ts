@@ -57,7 +57,7 @@ function normalizePersistedTransfers(values: readonly unknown[]): FileTransfer[]
 }
 
 export const { load: loadFileTransfersForUser, save: saveFileTransfersForUser } = createUserStore<FileTransfer[]>({
-  name: "file_transfers",
+  keyPrefix: "tolvira_file_transfers_v1",
   version: 1,
   read: (stored) => normalizePersistedTransfers(asList(stored.transfers)),
   write(list) {

@@ -8,7 +8,7 @@ import { userStoreKey } from "./user-store";
 const LARGEST_BARE_ID = 1e12;
 
 // The map is stored as it is, without a version wrapper.
-const keyFor = (userId: string) => userStoreKey("last_read", 1, userId);
+const keyFor = (userId: string) => userStoreKey("tolvira_last_read_v1", userId);
 
 export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
   const marks: ByChat<LastReadMark> = {};

@@ -4,7 +4,7 @@ import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger, asText } from "../../core/readers";
 import { withEntry } from "../../core/records";
 import { readChatMap } from "./stored-keys";
-import { createFieldStore, userStoreKey } from "./user-store";
+import { createFieldStore, type FieldStoreOptions, userStoreKey } from "./user-store";
 
 const MAX_PINS_PER_CHAT = 50;
 const MAX_CHATS_WITH_PINS = 200;
@@ -74,11 +74,11 @@ function normalizePinnedBarHidden(value: unknown): ByChat<string> {
 }
 
 /** A store whose previous version is never read, only swept away on load. */
-function createSupersedingStore<Value extends object>(options: Parameters<typeof createFieldStore<Value>>[0]) {
+function createSupersedingStore<Value extends object>(options: FieldStoreOptions<Value> & { formerKeyPrefix: string }) {
   const store = createFieldStore(options);
 
   function load(userId: string): Value {
-    deviceStorage.remove(userStoreKey(options.name, options.version - 1, userId));
+    deviceStorage.remove(userStoreKey(options.formerKeyPrefix, userId));
     return store.load(userId);
   }
 
@@ -86,14 +86,16 @@ function createSupersedingStore<Value extends object>(options: Parameters<typeof
 }
 
 export const { load: loadPinnedMessagesForUser, save: savePinnedMessagesForUser } = createSupersedingStore({
-  name: "pinned_messages",
+  keyPrefix: "tolvira_pinned_messages_v2",
+  formerKeyPrefix: "tolvira_pinned_messages_v1",
   version: 2,
   field: "pinned",
   normalize: normalizePinnedMessages,
 });
 
 export const { load: loadPinnedBarHiddenForUser, save: savePinnedBarHiddenForUser } = createSupersedingStore({
-  name: "pinned_bar_hidden",
+  keyPrefix: "tolvira_pinned_bar_hidden_v1",
+  formerKeyPrefix: "tolvira_pinned_bar_hidden_v0",
   version: 1,
   field: "hidden",
   normalize: normalizePinnedBarHidden,

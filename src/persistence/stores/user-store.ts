@@ -2,8 +2,9 @@ import { deviceStorage } from "../../core/platform/storage";
 import { asRecord, type UnknownRecord } from "../../core/readers";
 
 interface UserStoreOptions<Value> {
-  /** The `<name>` of the key `tolvira_<name>_v<version>:<user id>`. */
-  name: string;
+  /** The storage key, up to the colon before the user's id. */
+  keyPrefix: string;
+  /** Stored as `v` in the record. */
   version: number;
   /** Reads the stored record, which is empty when nothing valid is stored, and enforces the limits. */
   read: (stored: UnknownRecord) => Value;
@@ -11,13 +12,13 @@ interface UserStoreOptions<Value> {
   write: (value: Value) => UnknownRecord | null;
 }
 
-export function userStoreKey(name: string, version: number, userId: string): string {
-  return `tolvira_${name}_v${version}:${userId}`;
+export function userStoreKey(keyPrefix: string, userId: string): string {
+  return `${keyPrefix}:${userId}`;
 }
 
 /** One slice of one user's data on this device. A value of another version reads as empty. */
-export function createUserStore<Value>({ name, version, read, write }: UserStoreOptions<Value>) {
-  const keyFor = (userId: string) => userStoreKey(name, version, userId);
+export function createUserStore<Value>({ keyPrefix, version, read, write }: UserStoreOptions<Value>) {
+  const keyFor = (userId: string) => userStoreKey(keyPrefix, userId);
 
   function load(userId: string): Value {
     const stored = asRecord(userId ? deviceStorage.getJson(keyFor(userId)) : null);
@@ -36,8 +37,8 @@ export function createUserStore<Value>({ name, version, read, write }: UserStore
   return { keyFor, load, save };
 }
 
-interface FieldStoreOptions<Value> {
-  name: string;
+export interface FieldStoreOptions<Value> {
+  keyPrefix: string;
   version: number;
   /** The one field that is stored beside `v`. */
   field: string;
@@ -45,9 +46,14 @@ interface FieldStoreOptions<Value> {
 }
 
 /** The usual case: one list or map, normalised in both directions and removed when it is empty. */
-export function createFieldStore<Value extends object>({ name, version, field, normalize }: FieldStoreOptions<Value>) {
+export function createFieldStore<Value extends object>({
+  keyPrefix,
+  version,
+  field,
+  normalize,
+}: FieldStoreOptions<Value>) {
   return createUserStore<Value>({
-    name,
+    keyPrefix,
     version,
     read: (stored) => normalize(stored[field]),
     write(value) {

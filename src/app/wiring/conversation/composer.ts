@@ -26,7 +26,7 @@ export function wireComposer(app: AppContext): void {
 function wireText({ store, layout, features, provide, markUserActivity }: AppContext): void {
   const { input, inputWrap } = layout;
   const { scheduleSaveDrafts } = features.savers;
-  const composerInput = createComposerInputStateFeature({
+  const composerInputStateFeature = createComposerInputStateFeature({
     store,
     input,
     inputWrap,
@@ -34,12 +34,15 @@ function wireText({ store, layout, features, provide, markUserActivity }: AppCon
     scheduleSaveDrafts,
     scheduleBoardEditorPreview: features.boardEditorPreviewFeature.scheduleBoardEditorPreview,
   });
-  provide("composerInput", composerInput).bind();
+  provide("composerInputStateFeature", composerInputStateFeature).bind();
   createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
 
   const { scheduleFocusComposer } = provide("composerFocus", createComposerFocus({ store, input }));
-  provide("editingFeature", createEditingFeature({ store, composerInput, scheduleFocusComposer, scheduleSaveDrafts }));
+  provide(
+    "editingFeature",
+    createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer, scheduleSaveDrafts }),
+  );
   provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store }));
 }
 
@@ -49,8 +52,8 @@ function wireSending({ store, send, features, provide }: AppContext): void {
     createSendChatFeature({
       store,
       send,
-      getComposerText: features.composerInput.getComposerText,
-      setComposerText: features.composerInput.setComposerText,
+      getComposerText: features.composerInputStateFeature.getComposerText,
+      setComposerText: features.composerInputStateFeature.setComposerText,
       focusComposer: features.composerFocus.scheduleFocusComposer,
       markChatAutoScroll: features.historyFeature.markChatAutoScroll,
       flushSaveOutbox: features.savers.flushSaveOutbox,

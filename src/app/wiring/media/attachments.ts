@@ -11,8 +11,8 @@ export function wireAttachments({ store, layout, features, provide, showToast }:
     "fileSendModalFeature",
     createFileSendModalFeature({
       store,
-      getComposerText: features.composerInput.getComposerText,
-      setComposerText: features.composerInput.setComposerText,
+      getComposerText: features.composerInputStateFeature.getComposerText,
+      setComposerText: features.composerInputStateFeature.setComposerText,
       scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
       sendFile: features.fileUploadsFeature.sendFile,
     }),

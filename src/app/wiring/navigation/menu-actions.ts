@@ -23,8 +23,8 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     logout: features.logoutFeature.logout,
 
     // The composer
-    getComposerText: features.composerInput.getComposerText,
-    applyComposerInput: features.composerInput.applyComposerInput,
+    getComposerText: features.composerInputStateFeature.getComposerText,
+    applyComposerInput: features.composerInputStateFeature.applyComposerInput,
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
     beginEditingMessage: features.editingFeature.beginEditingMessage,
     clearComposerHelper: features.composerHelperDraftFeature.clearComposerHelper,

@@ -51,7 +51,7 @@ function wirePagesAndChats(app: AppContext): void {
       ...shared,
       input: layout.input,
       media,
-      setComposerText: features.composerInput.setComposerText,
+      setComposerText: features.composerInputStateFeature.setComposerText,
       scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
       markChatAutoScroll: features.historyFeature.markChatAutoScroll,
       requestHistory: features.historyFeature.requestHistory,

@@ -18,7 +18,7 @@ export function wireBoardEditor({ store, layout, features, provide, showToast }:
       store,
       boardScheduleInput,
       schedule: features.boardSchedule,
-      composerInput: features.composerInput,
+      composerInputStateFeature: features.composerInputStateFeature,
       scheduleFocusComposer,
       showToast,
     }),

@@ -5,7 +5,7 @@ import type { AppContext } from "../../app-context";
 
 /** The other ways of sending: the send button's menu, for later, and forwarding. */
 export function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
-  const getComposerRawText = features.composerInput.getComposerText;
+  const getComposerRawText = features.composerInputStateFeature.getComposerText;
   provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }));
 
   const { closeModal } = features.closeModalFeature;

@@ -6,7 +6,7 @@ export function wireInstalledApp({ store, layout, features, provideAll, send, sh
   const { pwaShareFeature, pwaNotifyFeature, ...pwaFeatures } = createPwaFeaturesLoader({
     store,
     input: layout.input,
-    setComposerText: features.composerInput.setComposerText,
+    setComposerText: features.composerInputStateFeature.setComposerText,
     scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     showToast,
     sendFile: features.fileUploadsFeature.sendFile,

@@ -8,8 +8,18 @@ import type { MenuServices, TargetActions } from "./menu-services";
 type RoomAction = (kind: RoomKind, id: string) => void;
 
 const TEXTS = {
-  group: { object: "чат", place: "чате", afterLeaving: "Вы перестанете получать сообщения из этого чата." },
-  board: { object: "доску", place: "доске", afterLeaving: "Вы перестанете видеть обновления этой доски." },
+  group: {
+    place: "чате",
+    disband: "Удалить чат",
+    afterDisbanding: "Это удалит чат для всех участников. Действие необратимо.",
+    afterLeaving: "Вы перестанете получать сообщения из этого чата.",
+  },
+  board: {
+    place: "доске",
+    disband: "Удалить доску",
+    afterDisbanding: "Это удалит доску для всех участников. Действие необратимо.",
+    afterLeaving: "Вы перестанете видеть обновления этой доски.",
+  },
 };
 
 function onRoom(act: RoomAction) {
@@ -21,16 +31,16 @@ function onRoom(act: RoomAction) {
 /** What the menu of a group or a board asks of the server. */
 export function roomActions({ store, openConfirmModal, ...services }: MenuServices): TargetActions {
   /** The room may have changed hands since its menu opened. */
-  function asOwner(deed: string, act: RoomAction) {
+  function asOwner(refusal: string, act: RoomAction) {
     return onRoom((kind, id) => {
-      if (requireThat(store, isRoomOwner(store.get(), kind, id), `Только владелец может ${deed}`)) act(kind, id);
+      if (requireThat(store, isRoomOwner(store.get(), kind, id), refusal)) act(kind, id);
     });
   }
 
-  const addMembers = asOwner("добавлять участников", services.openMembersAddModal);
-  const removeMembers = asOwner("удалять участников", services.openMembersRemoveModal);
+  const addMembers = asOwner("Только владелец может добавлять участников", services.openMembersAddModal);
+  const removeMembers = asOwner("Только владелец может удалять участников", services.openMembersRemoveModal);
 
-  const clear = asOwner("очистить историю", (kind, roomId) =>
+  const clear = asOwner("Только владелец может очистить историю", (kind, roomId) =>
     openConfirmModal({
       title: "Очистить историю (для всех)?",
       message: `Удалить всю историю в ${TEXTS[kind].place} «${getRoomName(store.get(), kind, roomId)}» для всех участников?`,
@@ -43,8 +53,8 @@ export function roomActions({ store, openConfirmModal, ...services }: MenuServic
   const disband = onRoom((kind, id) =>
     openConfirmModal({
       ...confirmDisband(kind, id, getRoomName(store.get(), kind, id)),
-      message: `Это удалит ${TEXTS[kind].object} для всех участников. Действие необратимо.`,
-      confirmLabel: `Удалить ${TEXTS[kind].object}`,
+      message: TEXTS[kind].afterDisbanding,
+      confirmLabel: TEXTS[kind].disband,
     }),
   );
 
@@ -56,8 +66,8 @@ export function roomActions({ store, openConfirmModal, ...services }: MenuServic
   );
 
   return {
-    group_rename: asOwner("переименовать чат", services.openRenameModal),
-    board_rename: asOwner("переименовать доску", services.openRenameModal),
+    group_rename: asOwner("Только владелец может переименовать чат", services.openRenameModal),
+    board_rename: asOwner("Только владелец может переименовать доску", services.openRenameModal),
     group_add_members: addMembers,
     board_add_members: addMembers,
     group_remove_members: removeMembers,

@@ -6,19 +6,22 @@ const BUSY_NAMES = ["notreadableerror", "trackstarterror", "aborterror"];
 
 const DEVICE_TEXTS = {
   camera: {
-    dative: "камере",
+    denied: "Разрешите доступ к камере в настройках приложения или браузера",
     missing: "Камера не найдена",
     busy: "Камера сейчас недоступна. Закройте приложение, которое использует её, или повторите освобождение.",
+    failed: "Не удалось получить доступ к камере",
   },
   microphone: {
-    dative: "микрофону",
+    denied: "Разрешите доступ к микрофону в настройках приложения или браузера",
     missing: "Микрофон не найден",
     busy: "Микрофон сейчас недоступен. Закройте приложение, которое использует его, или повторите освобождение.",
+    failed: "Не удалось получить доступ к микрофону",
   },
   camera_microphone: {
-    dative: "камере и микрофону",
+    denied: "Разрешите доступ к камере и микрофону в настройках приложения или браузера",
     missing: "Камера или микрофон не найдены",
     busy: "Камера или микрофон сейчас недоступны. Закройте приложение, которое использует устройство, или повторите освобождение.",
+    failed: "Не удалось получить доступ к камере и микрофону",
   },
 };
 
@@ -33,9 +36,9 @@ export function isDeviceBusyError(error: unknown): boolean {
 }
 
 export function formatMediaAccessError(devices: CaptureDevices, error: unknown): string {
-  const { dative, missing, busy } = DEVICE_TEXTS[devices];
+  const { denied, missing, busy, failed } = DEVICE_TEXTS[devices];
   const name = errorName(error);
-  if (DENIED_NAMES.includes(name)) return `Разрешите доступ к ${dative} в настройках приложения или браузера`;
+  if (DENIED_NAMES.includes(name)) return denied;
   if (MISSING_NAMES.includes(name)) return missing;
-  return isDeviceBusyError(error) ? busy : `Не удалось получить доступ к ${dative}`;
+  return isDeviceBusyError(error) ? busy : failed;
 }

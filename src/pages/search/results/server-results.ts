@@ -7,7 +7,7 @@ import type { SearchPageOptions } from "../search-options";
 /** What stands between the user and a chat that the server found. */
 type Obstacle = "stranger" | "pendingIn" | "pendingOut" | "closedGroup" | "openBoard";
 
-export interface ServerHit {
+export interface ServerResultClass {
   result: UserSearchResult;
   key: string;
   target: ChatTarget;
@@ -32,7 +32,7 @@ function serverResultTarget({ id, board, group }: UserSearchResult): ChatTarget 
   return { kind: group ? "group" : "dm", id };
 }
 
-function obstacleOf({ target, canOpen, pendingIn, pendingOut }: Omit<ServerHit, "obstacle">): Obstacle | null {
+function obstacleOf({ target, canOpen, pendingIn, pendingOut }: Omit<ServerResultClass, "obstacle">): Obstacle | null {
   if (target.kind === "group") return canOpen ? null : "closedGroup";
   if (target.kind === "board") return canOpen ? null : "openBoard";
   if (pendingIn) return "pendingIn";
@@ -54,7 +54,7 @@ export function createServerClassifier() {
     return wasListed.get(result) === isListed ? (result.friend ?? isListed) : isListed;
   }
 
-  return function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerHit {
+  return function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerResultClass {
     const target = serverResultTarget(result);
     const { kind, id } = target;
     const canOpen = kind === "dm" ? isFriend(state, result) : findRoom(state, kind, id) !== undefined;

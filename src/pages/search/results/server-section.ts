@@ -13,9 +13,9 @@ import {
   markSelected,
   type ResultRow,
 } from "./result-parts";
-import { SERVER_REQUESTS, type ServerHit } from "./server-results";
+import { SERVER_REQUESTS, type ServerResultClass } from "./server-results";
 
-function buildRowContent({ target: { kind, id }, result, canOpen }: ServerHit): Node[] {
+function buildRowContent({ target: { kind, id }, result, canOpen }: ServerResultClass): Node[] {
   const avatar = renderAvatar(kind, id);
   if (kind !== "dm") return [buildMark("row-prefix", "#"), avatar, buildElement("span", { class: "row-label" }, [id])];
   return [
@@ -26,7 +26,7 @@ function buildRowContent({ target: { kind, id }, result, canOpen }: ServerHit): 
   ];
 }
 
-function describeAccess({ pendingIn, pendingOut, obstacle }: ServerHit): string {
+function describeAccess({ pendingIn, pendingOut, obstacle }: ServerResultClass): string {
   return joinDetails(
     pendingIn && "Входящий запрос",
     pendingOut && "Ожидает подтверждения",
@@ -36,11 +36,11 @@ function describeAccess({ pendingIn, pendingOut, obstacle }: ServerHit): string 
 }
 
 /** What the server's directory found, each with the requests that fit it. */
-export function createServerSection(options: SearchPageOptions, onHitClick: (hit: ServerHit) => void) {
+export function createServerSection(options: SearchPageOptions, onHitClick: (hit: ServerResultClass) => void) {
   const drawSection = createSection("search-group-contacts search-group-people");
   const rows = createElementCache<ResultRow>();
 
-  function renderServerSearchRow(hit: ServerHit): ResultRow {
+  function renderServerSearchRow(hit: ServerResultClass): ResultRow {
     const { item, row } = buildResultRow("row", buildRowContent(hit), () => onHitClick(hit));
     const access = describeAccess(hit);
     const buttons = SERVER_REQUESTS.filter(({ obstacle }) => obstacle === hit.obstacle).map(({ label, action }) =>
@@ -52,7 +52,11 @@ export function createServerSection(options: SearchPageOptions, onHitClick: (hit
   }
 
   /** `selected` is null unless these rows are being selected. */
-  return function draw(hits: readonly ServerHit[], selected: readonly ServerHit[] | null, avatarsRev: number) {
+  return function draw(
+    hits: readonly ServerResultClass[],
+    selected: readonly ServerResultClass[] | null,
+    avatarsRev: number,
+  ) {
     const items = hits.map((hit) => {
       const inputs = [hit.result.online, hit.canOpen, hit.pendingIn, hit.pendingOut, avatarsRev];
       const { item, row } = rows.get(hit.key, inputs, () => renderServerSearchRow(hit));

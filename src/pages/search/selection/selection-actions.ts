@@ -2,7 +2,7 @@ import { formatChatSearchQuery, parseChatSearchQuery } from "../../../chat/searc
 import type { HistoryHitRef } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
-import { SERVER_REQUESTS, type ServerHit } from "../results/server-results";
+import { SERVER_REQUESTS, type ServerResultClass } from "../results/server-results";
 import type { SearchPageOptions } from "../search-options";
 
 export interface SelectionAction {
@@ -36,7 +36,11 @@ export function historyActions(options: SearchPageOptions, state: AppState, sele
   return actions;
 }
 
-function pinActions(options: SearchPageOptions, state: AppState, hits: readonly ServerHit[]): SelectionAction[] {
+function pinActions(
+  options: SearchPageOptions,
+  state: AppState,
+  hits: readonly ServerResultClass[],
+): SelectionAction[] {
   const targets = hits.filter(({ canOpen }) => canOpen).map(({ target }) => target);
   if (!state.selfId || targets.length === 0) return [];
   const allPinned = targets.every((target) => state.pinned.includes(conversationKey(target)));
@@ -45,7 +49,7 @@ function pinActions(options: SearchPageOptions, state: AppState, hits: readonly 
   ];
 }
 
-function requestActions(options: SearchPageOptions, hits: readonly ServerHit[]): SelectionAction[] {
+function requestActions(options: SearchPageOptions, hits: readonly ServerResultClass[]): SelectionAction[] {
   return SERVER_REQUESTS.flatMap(({ obstacle, label, action }) => {
     const concerned = hits.filter((hit) => hit.obstacle === obstacle);
     function run(): void {
@@ -55,7 +59,7 @@ function requestActions(options: SearchPageOptions, hits: readonly ServerHit[]):
   });
 }
 
-export function serverActions(options: SearchPageOptions, state: AppState, hits: readonly ServerHit[]) {
+export function serverActions(options: SearchPageOptions, state: AppState, hits: readonly ServerResultClass[]) {
   const sole = soleItem(hits);
   const results = hits.map(({ result }) => result);
   const actions = [...pinActions(options, state, hits), ...requestActions(options, hits)];

@@ -4,7 +4,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import { type ChatMessage, findSameMessage } from "../../../core/model/message";
 import type { SearchHit } from "../local/history-hits";
-import type { ServerHit } from "../results/server-results";
+import type { ServerResultClass } from "../results/server-results";
 
 export type SelectionKind = "history" | "server";
 
@@ -42,12 +42,12 @@ export function createSelection() {
     hits = others.length < hits.length ? others : [...hits, hit];
   }
 
-  function toggleServerHit({ key }: ServerHit): void {
+  function toggleServerHit({ key }: ServerResultClass): void {
     serverKeys = withMembership(serverKeys, key, !serverKeys.includes(key));
   }
 
   /** Server results that left the page are dropped; messages stay ticked across tabs and filters. */
-  function keepWithin(offered: readonly SelectionKind[], shown: readonly ServerHit[]): void {
+  function keepWithin(offered: readonly SelectionKind[], shown: readonly ServerResultClass[]): void {
     if (kind && !offered.includes(kind)) switchTo(null);
     serverKeys = serverKeys.filter((key) => shown.some((hit) => hit.key === key));
   }
@@ -56,7 +56,7 @@ export function createSelection() {
     return kind === "history" ? hits.flatMap((hit) => locateHit(state, hit) ?? []) : null;
   }
 
-  function selectedServerHits(shown: readonly ServerHit[]): ServerHit[] | null {
+  function selectedServerHits(shown: readonly ServerResultClass[]): ServerResultClass[] | null {
     return kind === "server" ? serverKeys.flatMap((key) => shown.find((hit) => hit.key === key) ?? []) : null;
   }
 

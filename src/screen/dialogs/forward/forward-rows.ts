@@ -62,14 +62,17 @@ export function buildChosenChip({ target: { kind, id, title }, input }: ForwardT
 }
 
 /** A titled part of the list. With an `idPrefix`, its three elements get ids. */
-export function buildSection(title: string, className: string | null, rows: readonly Child[], idPrefix?: string) {
-  const id = (part: string) => idPrefix && `${idPrefix}-${part}`;
-  const body = buildElement("div", { class: "forward-section-body", id: id("body") }, rows);
+export function buildSection(
+  title: string,
+  className: string | null,
+  rows: readonly Child[],
+  ids?: Record<"section" | "title" | "body", string>,
+) {
+  const body = buildElement("div", { class: "forward-section-body", id: ids?.body }, rows);
   const group = { role: "group", "aria-label": title };
-  const section = buildElement(
-    "div",
-    { class: classNames("forward-section", className), id: id("section"), ...group },
-    [buildElement("div", { class: "forward-section-title pane-section", id: id("title") }, [title]), body],
-  );
+  const section = buildElement("div", { class: classNames("forward-section", className), id: ids?.section, ...group }, [
+    buildElement("div", { class: "forward-section-title pane-section", id: ids?.title }, [title]),
+    body,
+  ]);
   return { section, body };
 }

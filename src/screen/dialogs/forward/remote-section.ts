@@ -14,7 +14,11 @@ interface RemoteSectionOptions {
 /** People found in the directory. Their rows are only ever hidden, so a choice outlives the search that led to it. */
 export function createRemoteSection({ isListed, describe }: RemoteSectionOptions) {
   const status = buildBlock("forward-empty forward-remote-status hidden");
-  const { section, body } = buildSection("В сети", "forward-section-remote hidden", [status], "forward-remote");
+  const { section, body } = buildSection("В сети", "forward-section-remote hidden", [status], {
+    section: "forward-remote-section",
+    title: "forward-remote-title",
+    body: "forward-remote-body",
+  });
   const rows = new Map<string, ForwardTargetRow>();
   let currentQuery: string | null = null;
 

@@ -1,4 +1,4 @@
-import { reactionPickerTitle, renderReactionChip, sortReactions } from "../../../chat/bubble/reactions-bar";
+import { reactionPickerTitle, renderReactionChip, sortReactionCounts } from "../../../chat/bubble/reactions-bar";
 import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
@@ -30,7 +30,7 @@ export function renderReactionsModal({ chatKey, msgId }: ModalOf<"reactions">, a
   function update({ conversations }: AppState): void {
     const reactions = conversations[chatKey]?.findLast(({ id }) => id === msgId)?.reactions;
     const mine = reactions?.mine || null;
-    const chips = (reactions ? sortReactions(reactions) : []).map((entry) =>
+    const chips = (reactions ? sortReactionCounts(reactions) : []).map((entry) =>
       cache.get(entry.emoji, [entry.count, mine], () => renderReactionChip(entry, mine, "modal-react-set")),
     );
     cache.sweep();
