@@ -13,7 +13,7 @@ function cssUrl(address: string): string {
 export function paintAvatar(element: HTMLElement, kind: ChatKind, id: string): void {
   const image = id ? getStoredAvatar(kind, id) : null;
   element.classList.toggle("avatar-img", image !== null);
-  element.dataset.avatarKind = kind;
+  element.setAttribute("data-avatar-kind", kind);
   element.textContent = image ? "" : avatarInitials(kind, id);
   element.style.backgroundImage = image ? cssUrl(image) : "";
   element.style.setProperty("--avatar-h", String(avatarHue(`${kind}:${id || "anon"}`)));

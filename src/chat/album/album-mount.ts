@@ -1,10 +1,11 @@
 import { buildElement } from "../../core/dom/build-element";
+import type { ChatMessage } from "../../core/model/message";
 import { LINE_CLASSES } from "../bubble/message-attributes";
 import { renderSkeletonAvatar } from "../lines/history-placeholders";
 import { chatMediaSurface } from "../surfaces";
 import type { AlbumContent } from "./album-line";
 
-function renderAlbumPlaceholder(kind: string, text: string): HTMLElement[] {
+function renderAlbumPlaceholder(kind: ChatMessage["kind"], text: string): HTMLElement[] {
   const surface = {
     class: "chat-album-surface chat-album-surface-loading",
     role: "status",

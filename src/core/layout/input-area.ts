@@ -15,8 +15,8 @@ function iconButton({ classes, glyph, title, label = title, action, id }: IconBu
   return buildElement("button", { class: `btn btn-icon ${classes}`, ...attributes }, [glyph]);
 }
 
-function composerButton(name: string, button: Omit<IconButton, "classes">) {
-  return iconButton({ ...button, classes: `composer-action composer-${name}` });
+function composerButton(className: string, button: Omit<IconButton, "classes">) {
+  return iconButton({ ...button, classes: `composer-action ${className}` });
 }
 
 function buildEditBanner() {
@@ -77,25 +77,29 @@ function buildComposerInput(assisted: boolean) {
 
 function buildComposerButtons() {
   return {
-    attachBtn: composerButton("attach", { title: "Файл", label: "Прикрепить файл", glyph: "＋" }),
-    boardEditorBtn: composerButton("board-editor hidden", {
+    attachBtn: composerButton("composer-attach", { title: "Файл", label: "Прикрепить файл", glyph: "＋" }),
+    boardEditorBtn: composerButton("composer-board-editor hidden", {
       action: "board-editor-toggle",
       title: "Редактор новости",
       glyph: "✎",
     }),
-    emojiBtn: composerButton("emoji", { title: "Эмодзи", label: "Открыть эмодзи", glyph: "☺\uFE0E" }),
-    videoNoteBtn: composerButton("video-note", {
+    emojiBtn: composerButton("composer-emoji", { title: "Эмодзи", label: "Открыть эмодзи", glyph: "☺\uFE0E" }),
+    videoNoteBtn: composerButton("composer-video-note", {
       title: "Видео-сота",
       label: "Записать видеосообщение (сота)",
       glyph: "⬡",
     }),
-    voiceBtn: composerButton("voice", { title: "Голосовое", label: "Записать голосовое сообщение", glyph: "🎙" }),
-    sendBtn: composerButton("send", { action: "composer-send", title: "Отправить", glyph: "→" }),
+    voiceBtn: composerButton("composer-voice", {
+      title: "Голосовое",
+      label: "Записать голосовое сообщение",
+      glyph: "🎙",
+    }),
+    sendBtn: composerButton("composer-send", { action: "composer-send", title: "Отправить", glyph: "→" }),
   };
 }
 
-function actionGroup(side: string, buttons: HTMLElement[]) {
-  return buildElement("div", { class: `composer-actions composer-actions-${side}` }, buttons);
+function actionGroup(className: string, buttons: HTMLElement[]) {
+  return buildElement("div", { class: `composer-actions ${className}` }, buttons);
 }
 
 /** Everything under the conversation: the selection bar, the banners, the board editor and the composer. */
@@ -112,11 +116,11 @@ export function buildInputArea(iosStandalone: boolean) {
     boardEditor.boardEditorWrap,
     buildElement("div", { class: "composer-row" }, [
       buildElement("div", { class: "composer-field" }, [
-        actionGroup("left", [buttons.attachBtn, buttons.boardEditorBtn, buttons.emojiBtn]),
+        actionGroup("composer-actions-left", [buttons.attachBtn, buttons.boardEditorBtn, buttons.emojiBtn]),
         input,
-        actionGroup("media", [buttons.videoNoteBtn, buttons.voiceBtn]),
+        actionGroup("composer-actions-media", [buttons.videoNoteBtn, buttons.voiceBtn]),
       ]),
-      actionGroup("right", [buttons.sendBtn]),
+      actionGroup("composer-actions-right", [buttons.sendBtn]),
     ]),
     buildElement("div", { class: "composer-meta" }, [
       buildElement("span", { class: "composer-hint", "aria-hidden": "true" }, ["Shift+Enter — новая строка"]),
