@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { test } from "../e2e/support/fixture";
-import { median, repeat, report } from "./support/figures";
-import { attachMeter } from "./support/page-meter";
+import { repeat, report } from "./support/figures";
+import { attachMeter, medianWork, type Work } from "./support/page-meter";
 import { describeLoad, HEAVY_LOAD, openLoadedChat } from "./support/workload";
 
 // Latin letters, since only those arrive with their key events.
@@ -9,25 +9,27 @@ const TEXT = "see you tomorrow at the main entrance";
 /** So slow that every keystroke is committed to the state by itself, which is the dearest case. */
 const KEY_GAP_MS = 150;
 
-async function costOfTyping(page: Page): Promise<number> {
+async function costOfTyping(page: Page): Promise<Work> {
   const meter = await attachMeter(page);
   const field = page.locator("textarea").first();
   await field.focus();
   await meter.untilQuiet();
   const costs = await repeat(TEXT.length, (at) =>
-    meter.mainThreadMs(() => page.keyboard.type(TEXT.charAt(at)), KEY_GAP_MS),
+    meter.mainThread(() => page.keyboard.type(TEXT.charAt(at)), KEY_GAP_MS),
   );
   await expect(field).toHaveValue(TEXT);
-  return median(costs);
+  return medianWork(costs);
 }
 
 test("composer keystroke", async ({ gateway, openAs, page: blank }) => {
   await blank.setContent("<textarea></textarea>");
   const bare = await costOfTyping(blank);
   const { page } = await openLoadedChat(gateway, openAs, HEAVY_LOAD);
-  const value = await costOfTyping(page);
+  const { totalMs, scriptMs } = await costOfTyping(page);
+  const measure = `composer keystroke, main thread, ${describeLoad(HEAVY_LOAD)}`;
   report(
-    { measure: `composer keystroke, main thread, ${describeLoad(HEAVY_LOAD)}`, value, unit: "ms", atMost: 4 },
-    { measure: "in a page with nothing but a text field", value: bare, unit: "ms" },
+    { measure, value: totalMs, unit: "ms", atMost: 4 },
+    { measure: "of which script", value: scriptMs, unit: "ms" },
+    { measure: "in a page with nothing but a text field", value: bare.totalMs, unit: "ms" },
   );
 });

@@ -18,11 +18,11 @@ test("open chat", async ({ seed, openAs }) => {
     await page.locator(`.row[data-ctx-id="${id}"]`).first().hover();
     await page.mouse.down();
     let elapsed = 0;
-    const work = await meter.mainThreadMs(async () => {
+    const { totalMs } = await meter.mainThread(async () => {
       elapsed = await timeToFrame(page, "click", () => page.mouse.up());
     }, AFTERMATH_MS);
     await expect(page.locator(`.chat-host[data-chat-key$="${id}"] .msg[data-msg-idx]`).last()).toBeInViewport();
-    return { elapsed, work };
+    return { elapsed, work: totalMs };
   });
 
   const value = median(openings.map(({ elapsed }) => elapsed));

@@ -30,7 +30,7 @@ test("search keystroke", async ({ anna, seed, gateway, openAs }) => {
     await field.clear();
     for (const letter of query) {
       const type = async () => elapsed.push(await timeToFrame(page, "input", () => page.keyboard.type(letter)));
-      work.push(await meter.mainThreadMs(type, KEY_GAP_MS));
+      work.push((await meter.mainThread(type, KEY_GAP_MS)).totalMs);
     }
     await expect(page.locator(".row-history").first()).toBeVisible({ visible: query !== QUERIES.at(-1) });
   }

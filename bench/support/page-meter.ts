@@ -1,9 +1,21 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, type Page } from "@playwright/test";
+import { median } from "./figures";
 
 const QUIET_SPAN_MS = 400;
 const QUIET_WORK_MS = 8;
 const HEAP_SAMPLE_GAP_MS = 50;
+
+export interface Work {
+  /** Everything: input handling, script, timers, style, layout and paint. */
+  totalMs: number;
+  scriptMs: number;
+}
+
+export function medianWork(samples: readonly Work[]): Work {
+  const medianOf = (part: keyof Work) => median(samples.map((work) => work[part]));
+  return { totalMs: medianOf("totalMs"), scriptMs: medianOf("scriptMs") };
+}
 
 /** Reads the browser's own counters for a page, from outside, so that measuring runs no code in it. */
 export async function attachMeter(page: Page) {
@@ -11,22 +23,24 @@ export async function attachMeter(page: Page) {
   // Time on the processor, not on the clock: other programs on the machine matter far less.
   await session.send("Performance.enable", { timeDomain: "threadTicks" });
 
-  async function readMetric(name: string): Promise<number> {
+  async function readMetrics(): Promise<(name: string) => number> {
     const { metrics } = await session.send("Performance.getMetrics");
-    return metrics.find((metric) => metric.name === name)?.value ?? Number.NaN;
+    return (name) => metrics.find((metric) => metric.name === name)?.value ?? Number.NaN;
   }
 
-  /** All that the main thread does (script, style, layout, paint, timers) from the action until `afterMs` past its end. */
-  async function mainThreadMs(action: () => unknown, afterMs: number): Promise<number> {
-    const before = await readMetric("TaskDuration");
+  /** The main thread's work from the action until `afterMs` past its end. */
+  async function mainThread(action: () => unknown, afterMs: number): Promise<Work> {
+    const before = await readMetrics();
     await action();
     await sleep(afterMs);
-    return ((await readMetric("TaskDuration")) - before) * 1000;
+    const after = await readMetrics();
+    const spentMs = (name: string) => (after(name) - before(name)) * 1000;
+    return { totalMs: spentMs("TaskDuration"), scriptMs: spentMs("ScriptDuration") };
   }
 
   /** Waits for the page to finish its background work. */
   async function untilQuiet(): Promise<void> {
-    const idleWork = () => mainThreadMs(() => {}, QUIET_SPAN_MS);
+    const idleWork = async () => (await mainThread(() => {}, QUIET_SPAN_MS)).totalMs;
     await expect.poll(idleWork, { intervals: [0], message: "the page comes to rest" }).toBeLessThan(QUIET_WORK_MS);
   }
 
@@ -41,7 +55,7 @@ export async function attachMeter(page: Page) {
     // The DOM's objects die only in the collection after that of their wrappers.
     await session.send("HeapProfiler.collectGarbage");
     await session.send("HeapProfiler.collectGarbage");
-    return { heapBytes: await heapBytes(), nodes: await readMetric("Nodes") };
+    return { heapBytes: await heapBytes(), nodes: (await readMetrics())("Nodes") };
   }
 
   /** How far the heap, garbage included, rises during the action. */
@@ -54,7 +68,7 @@ export async function attachMeter(page: Page) {
     return peak - before;
   }
 
-  return { mainThreadMs, untilQuiet, retained, peakHeapGrowth };
+  return { mainThread, untilQuiet, retained, peakHeapGrowth };
 }
 
 export type PageMeter = Awaited<ReturnType<typeof attachMeter>>;
