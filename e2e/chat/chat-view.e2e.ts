@@ -1,7 +1,15 @@
 import { expect, type Page } from "@playwright/test";
 import type { Message, User } from "../../dev/gateway/data/records";
 import { historyRow } from "../../dev/gateway/socket/views";
-import { afterPaint, composer, distanceFromBottom, messagesInView, openChat, scrollChatTo } from "../support/chat";
+import {
+  afterPaint,
+  composer,
+  distanceFromBottom,
+  messagesInView,
+  openChat,
+  scrollChatTo,
+  showTabOf,
+} from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
@@ -55,6 +63,26 @@ test("the chat opens at its end and follows it, building only the new line", asy
   await afterPaint(page);
   expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
   await expect(page.locator(".chat-jump")).toBeHidden();
+});
+
+test("a chat opened before its code has arrived is drawn when it does", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 60);
+  let letThrough = () => {};
+  const held = new Promise<void>((resolve) => {
+    letThrough = resolve;
+  });
+  async function holdChatCode(page: Page): Promise<void> {
+    await withoutServiceWorker(page);
+    await page.route("**/open-chat-*.js", (route) => held.then(() => route.continue()));
+  }
+  const page = await openAs(anna, { prepare: holdChatCode });
+  await showTabOf(page, boris);
+  await page.locator(`.row[data-ctx-id="${boris.id}"]`).first().click();
+  await expect(page.getByText("Загрузка чата…")).toBeVisible();
+
+  letThrough();
+  await expect(line(page, "Сообщение 60")).toBeInViewport();
+  await expect(line(page, "Сообщение 1")).toBeAttached();
 });
 
 test("the reader's place survives older pages, a new message and deletions", async ({

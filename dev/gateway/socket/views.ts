@@ -95,7 +95,7 @@ export function prefsFrame(db: Database, user: User): GatewayMessage {
 
 export function unreadFrame(db: Database, user: User): GatewayMessage {
   const counts = [...user.contacts].map((id) => [id, unreadCount(directChat(db, user.id, id), user.id)]);
-  return { type: "unread_counts", counts: Object.fromEntries(counts) };
+  return { type: "unread_counts", counts: Object.fromEntries(counts.filter(([, count]) => count !== 0)) };
 }
 
 export function roomReadsFrame(db: Database, userId: string): GatewayMessage {

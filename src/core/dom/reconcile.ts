@@ -52,7 +52,8 @@ export function createElementCache<Item = HTMLElement>() {
 /** Makes `children` the parent's children while leaving those already in place untouched. */
 export function setChildren(parent: Element, children: readonly (Node | null | undefined | false)[]): void {
   const wanted = new Set(children);
-  const unwanted = [...parent.childNodes].filter((child) => !wanted.has(child));
+  const unwanted: ChildNode[] = [];
+  for (let child = parent.firstChild; child; child = child.nextSibling) if (!wanted.has(child)) unwanted.push(child);
   // Emptying in one step spares the browser its bookkeeping after each of a chat's hundreds of lines.
   if (unwanted.length > 0 && unwanted.length === parent.childNodes.length) parent.replaceChildren();
   else for (const child of unwanted) child.remove();

@@ -33,7 +33,8 @@ export function sanitizeMediaUrl(text = ""): string | null {
 
 /** An absolute web address that ends in "/" and has no query or fragment; empty for anything else. */
 export function normalizeHttpBaseUrl(value: unknown): string {
-  const url = parseUrl(asText(value));
+  // An absent setting is asked for on every redraw, and a failed parse costs an exception.
+  const url = value ? parseUrl(asText(value)) : null;
   if (!url || !/^https?:$/.test(url.protocol)) return "";
   url.search = "";
   url.hash = "";

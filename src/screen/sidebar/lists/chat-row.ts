@@ -26,6 +26,7 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   const title = buildElement("span");
   const sub = buildElement("span");
   const main = buildElement("span", { class: "row-main" });
+  const viewChanged = createChangeDetector();
   const imageChanged = createChangeDetector();
   const badgesChanged = createChangeDetector();
   let tail: HTMLElement | null = null;
@@ -43,6 +44,12 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   });
 
   function update(view: RowView): HTMLElement {
+    if (imageChanged(getStoredAvatar(kind, id))) paintAvatar(avatar, kind, id);
+    if (viewChanged(...Object.values(view))) draw(view);
+    return element;
+  }
+
+  function draw(view: RowView): void {
     setAttribute(element, "class", rowClasses(view));
     setAttribute(element, "aria-current", view.selected ? "true" : null);
     if (view.online !== null) setAttribute(element, "data-online", view.online ? "1" : "0");
@@ -52,9 +59,7 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
     setText(sub, view.sub ?? "");
     setChildren(main, [title, view.sub !== null && sub]);
     if (badgesChanged(...badgeInputs(view))) tail = buildRowTail(view);
-    if (imageChanged(getStoredAvatar(kind, id))) paintAvatar(avatar, kind, id);
     setChildren(element, [avatar, main, tail]);
-    return element;
   }
 
   return { update };
