@@ -1,8 +1,8 @@
 import { expect } from "@playwright/test";
-import { findAccessibilityFaults } from "./support/accessibility";
-import { openChat } from "./support/chat";
-import { test } from "./support/fixture";
-import { openPage } from "./support/pages";
+import { findAccessibilityFaults } from "../support/accessibility";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { openPage } from "../support/pages";
 
 /** Named for what they do rather than by what they show, such as "info (F1)" for the key cap "F1 info". */
 const NAMED_BY_PURPOSE = { "label-content-name-mismatch": ".hk-btn, .profile-avatar-btn" };
