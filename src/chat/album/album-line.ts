@@ -103,7 +103,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
     reactions,
   ]);
   setChildren(line, [renderSenderAvatar(sender), body]);
-  line.dataset.msgAlbumLayout = "mosaic";
+  line.setAttribute("data-msg-album-layout", "mosaic");
   line.style.setProperty("--chat-album-shell-width", `${Math.round(mosaic.width)}px`);
   applyMessageDataAttributes(line, first, {
     text: caption,
