@@ -128,6 +128,20 @@ test("a failed upload is still an error after a reload, and is sent again from t
   await expect(fileRow(page, NAME)).toHaveCount(1);
 });
 
+test("an upload that a reload cut off is shown as failed, not as sent", async ({ anna, boris, seed, openAs }) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const stalled = new Promise((reached) => void page.context().route("**/uploads/*", reached));
+  await shareFile(page, NAME, PDF, randomBytes(1000));
+  await stalled;
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect(stateChip(page)).toHaveText("Ошибка");
+  await expect(fileRow(page, NAME).getByRole("button", { name: "Повторить" })).toBeVisible();
+});
+
 test("a tab without a socket of its own uploads through the leader's", async ({
   anna,
   boris,

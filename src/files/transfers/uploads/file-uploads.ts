@@ -179,6 +179,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     jobs.forEach(transports.reportFailed);
   }
 
+  // Uploads end with their page, and only finished transfers are stored: without a failure on record, the next visit
+  // would show the file as sent. Capturing puts this before the last save.
+  window.addEventListener("pagehide", () => uploading.forEach(transports.reportFailed), { capture: true });
+
   let seen = store.get();
   store.subscribe(() => {
     const before = seen;
