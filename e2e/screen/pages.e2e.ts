@@ -3,7 +3,7 @@ import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
-import { statusLine } from "../support/locators";
+import { sidebarTab, statusLine } from "../support/locators";
 import { openPage } from "../support/pages";
 
 const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
@@ -106,6 +106,16 @@ test("a group is created from its form, which incoming frames leave alone", asyn
     await expect(page.locator(".page-create")).toBeHidden({ timeout: 1000 });
   }).toPass();
   expect(gateway.received("group_create")).toMatchObject([{ name: "Поход", rules: "Без опозданий" }]);
+});
+
+test("on a phone with no chat open, the sidebar gives way to a creation form", async ({ anna, gateway, openAs }) => {
+  const page = await openAs(anna, { phone: true });
+  await sidebarTab(page, "Меню").tap();
+  await page.locator(".sidebar .row", { hasText: "Создать группу" }).tap();
+  await expect(page.locator(".sidebar")).toBeHidden();
+  await page.getByLabel("Название").fill("Дача");
+  await button(page, "Создать").tap();
+  expect(await gateway.waitFor("group_create")).toMatchObject({ name: "Дача" });
 });
 
 test("Enter on the cancel button creates no board, and the form is empty the next time", async ({

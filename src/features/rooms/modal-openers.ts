@@ -30,11 +30,12 @@ export function createModalOpenersFeature({
   }
 
   function openCreatePage(page: CreatePage): void {
-    closeMobileSidebar();
     prepareMembersChips();
     if (!requireSignedIn(store)) return;
     resetCreateMembers(page);
     store.set((state) => withCreatePage(state, page));
+    // Not sooner: the sidebar stays open while there is nothing behind it.
+    closeMobileSidebar();
   }
 
   function openRoomDialog(
