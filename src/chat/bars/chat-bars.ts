@@ -1,6 +1,6 @@
-import { createChangeDetector, setChildren, setHidden } from "../../core/dom/reconcile";
+import { createChangeDetector, setChildren } from "../../core/dom/reconcile";
 import { scrollMatchIntoView } from "../../core/dom/scroll-match";
-import type { AppLayout } from "../../core/layout/app-layout";
+import { type AppLayout, setChatTopShown } from "../../core/layout/app-layout";
 import { pinnedIdsSignature } from "../../persistence/stores/pinned-messages";
 import type { ChatView } from "../chat-view";
 import { type AuxMounts, fillRegion } from "./aux-mounts";
@@ -25,7 +25,7 @@ export function createChatBars(layout: AppLayout, aux: AuxMounts) {
   function renderTop(view: ChatView): void {
     const { state, key, mobileUi, searchActive } = view;
     const searchBar = state.chatSearchOpen && !mobileUi && renderChatSearchBar(state);
-    setHidden(chatTop, false);
+    setChatTopShown(layout, true);
     setChildren(chatTop, [renderChatTitle(view), renderPinnedBar(view), searchBar]);
     if (filterTabChanged(searchBar, key, state.chatSearchFilter, searchActive) && searchBar) {
       scrollMatchIntoView(searchBar, ".chat-search-filter.is-active");

@@ -66,7 +66,11 @@ export function setChildren(parent: Element, children: readonly (Node | null | u
 }
 
 export function setText(node: Node, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
+  if (node.textContent === text) return;
+  const { firstChild, lastChild } = node;
+  // Swapping the text node for a new one would have every `:has()` rule above it checked again.
+  if (text && firstChild instanceof Text && firstChild === lastChild) firstChild.data = text;
+  else node.textContent = text;
 }
 
 /** Writes an attribute only when it differs; null removes it. */

@@ -1,4 +1,5 @@
 import { buildElement } from "../dom/build-element";
+import { setHidden } from "../dom/reconcile";
 import { buildInputArea } from "./input-area";
 
 interface LayoutOptions {
@@ -74,3 +75,9 @@ export function createAppLayout(root: HTMLElement, { iosStandalone }: LayoutOpti
 }
 
 export type AppLayout = ReturnType<typeof createAppLayout>;
+
+/** The header is told by a class: a `:has()` that looked into the chat would restyle it on every change in any column. */
+export function setChatTopShown({ headerLeft, chatTop }: AppLayout, shown: boolean): void {
+  setHidden(chatTop, !shown);
+  headerLeft.parentElement?.classList.toggle("hdr-under-chat", shown);
+}

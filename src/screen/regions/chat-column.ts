@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren, setHidden } from "../../core/dom/reconcile";
-import type { AppLayout } from "../../core/layout/app-layout";
+import { type AppLayout, setChatTopShown } from "../../core/layout/app-layout";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
@@ -32,7 +32,9 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
     chat.hideChat();
     chatHost.removeAttribute("data-chat-key");
     setHidden(layout.chatJump, true);
-    for (const bar of [layout.chatTop, layout.chatSearchFooter, layout.chatSearchResults]) {
+    setChatTopShown(layout, false);
+    setChildren(layout.chatTop, []);
+    for (const bar of [layout.chatSearchFooter, layout.chatSearchResults]) {
       setHidden(bar, true);
       setChildren(bar, []);
     }
