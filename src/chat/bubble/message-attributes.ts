@@ -26,7 +26,7 @@ export function applyMessageDataAttributes(line: HTMLElement, message: ChatMessa
   const { kind, attachment } = message;
   const hasText = traits.text.trim() !== "";
   const refKind = messageRefKind(message);
-  const values = {
+  const values: Record<string, string | boolean | null | undefined> = {
     "data-msg-kind": kind,
     "data-msg-attach": attachment?.kind,
     "data-msg-action": kind === "sys" && attachment?.kind === "action" && attachment.payload.kind,
@@ -43,7 +43,8 @@ export function applyMessageDataAttributes(line: HTMLElement, message: ChatMessa
     "data-msg-album": traits.album,
     "data-msg-sticker": traits.sticker,
   };
-  for (const [name, value] of Object.entries(values)) {
+  for (const name in values) {
+    const value = values[name];
     if (value) line.setAttribute(name, value === true ? "1" : value);
   }
 }

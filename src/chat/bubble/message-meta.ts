@@ -1,4 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
+import { buildByCopying } from "../../core/dom/reconcile";
 import { formatDayAndTime } from "../../core/format/time/day";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
@@ -11,9 +12,8 @@ const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; 
   error: { glyph: "!", title: "Ошибка отправки" },
 };
 
-function deliveryStatusGlyph(message: ChatMessage): string {
-  if (!message.status) return "";
-  if (message.status !== "queued") return DELIVERY_MARKS[message.status].glyph;
+function deliveryStatusGlyph(message: ChatMessage, status: MessageStatus): string {
+  if (status !== "queued") return DELIVERY_MARKS[status].glyph;
   // With an id it is the server that holds the message back; without one it has not left this device.
   return DELIVERY_MARKS[serverMessageId(message) === null ? "sending" : "sent"].glyph;
 }
@@ -40,15 +40,18 @@ function renderEditedMark({ edited_ts }: ChatMessage): HTMLElement {
   return buildElement("span", attributes, ["ред."]);
 }
 
-function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
-  const glyph = message.kind === "out" ? deliveryStatusGlyph(message) : "";
-  if (!glyph) return null;
-  const attributes = {
-    class: `msg-meta-item msg-status msg-status-${message.status} icon-only`,
-    title: formatDeliveryStatusTitle(message),
-    "data-glyph": glyph,
-  };
+const buildDeliveryMark = buildByCopying((status: MessageStatus, glyph: string, title: string) => {
+  const attributes = { class: `msg-meta-item msg-status msg-status-${status} icon-only`, title, "data-glyph": glyph };
   return buildElement("span", attributes, [glyph]);
+});
+
+function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
+  if (message.kind !== "out" || !message.status) return null;
+  return buildDeliveryMark(
+    message.status,
+    deliveryStatusGlyph(message, message.status),
+    formatDeliveryStatusTitle(message),
+  );
 }
 
 /** The time, the edit mark and the delivery mark. */

@@ -1,8 +1,10 @@
 import { buildElement } from "../../core/dom/build-element";
+import { buildByCopying } from "../../core/dom/reconcile";
 import { avatarHue } from "../../core/format/avatar-fallback";
 import { getSenderLabel, getUserHandleLabel, NO_LABEL, SELF_LABEL } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
+import { getStoredAvatar } from "../../persistence/avatars/avatar-store";
 import { renderAvatar } from "../avatar";
 
 export interface Sender {
@@ -30,20 +32,27 @@ function profileLink({ id, name, handle }: Sender) {
   return { type: "button", "data-action": "user-open", "data-user-id": id, title };
 }
 
-export function renderSenderLine(sender: Sender): HTMLElement {
+const buildSenderLine = buildByCopying((id: string, name: string, handle: string) => {
   const children = [
-    buildElement("span", { class: "msg-from-name" }, [sender.name]),
-    sender.handle !== "" && buildElement("span", { class: "msg-from-handle" }, [sender.handle]),
+    buildElement("span", { class: "msg-from-name" }, [name]),
+    handle !== "" && buildElement("span", { class: "msg-from-handle" }, [handle]),
   ];
-  if (!sender.id) return buildElement("div", { class: "msg-from" }, children);
-  return buildElement("button", { class: "msg-from msg-from-btn", ...profileLink(sender) }, children);
+  if (!id) return buildElement("div", { class: "msg-from" }, children);
+  return buildElement("button", { class: "msg-from msg-from-btn", ...profileLink({ id, name, handle }) }, children);
+});
+
+export function renderSenderLine({ id, name, handle }: Sender): HTMLElement {
+  return buildSenderLine(id, name, handle);
 }
 
-export function renderSenderAvatar(sender: Sender): HTMLElement | null {
-  if (!sender.id) return null;
-  return buildElement("div", { class: "msg-avatar" }, [
-    buildElement("button", { class: "msg-avatar-btn", ...profileLink(sender) }, [renderAvatar("dm", sender.id)]),
-  ]);
+/** The picture is an argument so that a new one ends the copying of the old. */
+const buildSenderAvatar = buildByCopying((id: string, name: string, handle: string, _picture: string | null) => {
+  const attributes = { class: "msg-avatar-btn", ...profileLink({ id, name, handle }) };
+  return buildElement("div", { class: "msg-avatar" }, [buildElement("button", attributes, [renderAvatar("dm", id)])]);
+});
+
+export function renderSenderAvatar({ id, name, handle }: Sender): HTMLElement | null {
+  return id ? buildSenderAvatar(id, name, handle, getStoredAvatar("dm", id)) : null;
 }
 
 function senderAccentColor(userId: string): string {
@@ -52,5 +61,6 @@ function senderAccentColor(userId: string): string {
 
 export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
   if (!id) return;
-  for (const name of ["--msg-accent", "--msg-from-color"]) line.style.setProperty(name, senderAccentColor(id));
+  const color = senderAccentColor(id);
+  for (const name of ["--msg-accent", "--msg-from-color"]) line.style.setProperty(name, color);
 }

@@ -1,3 +1,4 @@
+import { memoizeLast } from "../../core/dom/reconcile";
 import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
@@ -23,10 +24,15 @@ export interface LineWindow {
   unreadCount: number;
 }
 
+/** Each pair of neighbours is asked about three times running: for a run's end, the separator and a run's start. */
+const isAnotherDay = memoizeLast((previousTs: number | undefined, ts: number) => {
+  const day = dayKey(ts);
+  return day !== "" && (previousTs === undefined || dayKey(previousTs) !== day);
+});
+
 function startsNewDay(msgs: readonly ChatMessage[], index: number): boolean {
-  const [previous, message] = [msgs[index - 1], msgs[index]];
-  const day = message ? dayKey(message.ts) : "";
-  return day !== "" && (!previous || dayKey(previous.ts) !== day);
+  const message = msgs[index];
+  return message !== undefined && isAnotherDay(msgs[index - 1]?.ts, message.ts);
 }
 
 /** Looks past the edges of the window, so that a line looks the same wherever the window stands. */

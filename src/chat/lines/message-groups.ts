@@ -1,4 +1,3 @@
-import { setAttribute } from "../../core/dom/reconcile";
 import type { ChatMessage } from "../../core/model/message";
 import { clamp } from "../../core/numbers";
 
@@ -6,7 +5,7 @@ const GROUP_GAP_SECONDS = 121;
 const MIN_GAP_SECONDS = 10;
 const MAX_GAP_SECONDS = 1800;
 
-const GROUP_ROLES = ["start", "middle", "end", "single"] as const;
+type GroupRole = "start" | "middle" | "end" | "single";
 
 /** A line's place among the consecutive lines of one sender. */
 export interface GroupPlace {
@@ -22,15 +21,18 @@ export function isSameMessageGroup(a?: ChatMessage, b?: ChatMessage, maxGapSecon
   return step >= 0 && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
 }
 
-function messageGroupRole({ continues, tail }: GroupPlace): (typeof GROUP_ROLES)[number] {
+function messageGroupRole({ continues, tail }: GroupPlace): GroupRole {
   if (continues) return tail ? "end" : "middle";
   return tail ? "single" : "start";
 }
 
 export function applyGroupRole(line: HTMLElement, place: GroupPlace): void {
   const role = messageGroupRole(place);
+  const formerRole = line.getAttribute("data-msg-group-role");
+  if (role === formerRole) return;
+  if (formerRole) line.classList.remove(`msg-group-${formerRole}`);
   line.classList.toggle("msg-cont", place.continues);
   line.classList.toggle("msg-tail", place.tail);
-  for (const each of GROUP_ROLES) line.classList.toggle(`msg-group-${each}`, each === role);
-  setAttribute(line, "data-msg-group-role", role);
+  line.classList.add(`msg-group-${role}`);
+  line.setAttribute("data-msg-group-role", role);
 }

@@ -1,5 +1,7 @@
 const EXTENDED_PICTOGRAPHIC_PATTERN = /\p{Extended_Pictographic}/u;
 const PICTOGRAPHS_AND_JOINERS = /\s|\p{Extended_Pictographic}|\uFE0F|\u200D/gu;
+/** The first of two such letters is a character of its own, and no emoji. */
+const STARTS_WITH_WORD = /^[a-zа-яё]{2}/i;
 
 let segmenter: Intl.Segmenter | undefined;
 
@@ -11,8 +13,8 @@ function* splitGraphemes(text: string): Generator<string> {
 }
 
 export function isEmojiOnlyText(text: string): boolean {
-  // Most texts hold no emoji at all and are spared the segmenting.
-  if (!EXTENDED_PICTOGRAPHIC_PATTERN.test(text)) return false;
+  // Most texts start with a word or hold no emoji at all, and are spared the segmenting.
+  if (STARTS_WITH_WORD.test(text) || !EXTENDED_PICTOGRAPHIC_PATTERN.test(text)) return false;
   for (const cluster of splitGraphemes(text)) {
     if (cluster.trim() && !EXTENDED_PICTOGRAPHIC_PATTERN.test(cluster)) return false;
   }

@@ -26,7 +26,7 @@ function renderMatch(match: string): TextPiece[] {
 
 /** Web links and @mentions become elements; everything else stays text, whatever it looks like. */
 export function renderLinkifiedText(text: string): TextPiece[] {
-  if (!text) return [""];
+  if (!LINK_OR_MENTION.test(text)) return [text];
   return text
     .split(LINK_OR_MENTION)
     .flatMap((piece, index) => (index % 2 === 1 ? renderMatch(piece) : piece))

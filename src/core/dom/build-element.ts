@@ -60,7 +60,7 @@ export function buildElement<Tag extends keyof HTMLElementTagNameMap>(
     const value = attributes[name];
     if (value !== null && value !== undefined) element.setAttribute(name, String(value));
   }
-  if (isTextField(element)) addKeyboardDefaults(element);
+  if ((tag === "input" || tag === "textarea") && isTextField(element)) addKeyboardDefaults(element);
   for (const child of children) if (isPresent(child)) element.append(child);
   return element;
 }

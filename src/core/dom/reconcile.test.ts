@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { buildElement } from "./build-element";
-import { createElementCache, setChildren } from "./reconcile";
+import { buildByCopying, createElementCache, setChildren } from "./reconcile";
 
 test("children that stay are never taken out of the page", () => {
   const [a, b, c, d] = ["a", "b", "c", "d"].map((text) => buildElement("p", {}, [text]));
@@ -28,4 +28,15 @@ test("a cached element lasts while its inputs are the same and it is drawn in ev
   expect(changed).not.toBe(first);
   draw("b", 1);
   expect(draw("a", 2)).not.toBe(changed);
+});
+
+test("a repeated piece is built once, and its copies are independent", () => {
+  const built: string[] = [];
+  const render = buildByCopying((name: string) => {
+    built.push(name);
+    return buildElement("b", {}, [name]);
+  });
+  render("Анна").textContent = "changed";
+  expect(["Борис", "Анна", "Борис"].map((name) => render(name).textContent)).toEqual(["Борис", "Анна", "Борис"]);
+  expect(built).toEqual(["Анна", "Борис"]);
 });

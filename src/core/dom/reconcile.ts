@@ -26,6 +26,25 @@ export function memoizeLast<Args extends Inputs, Result>(compute: (...args: Args
   };
 }
 
+/** Enough for the people who take turns in one stretch of a chat. */
+const ORIGINALS_KEPT = 8;
+
+/**
+ * For a piece that repeats line after line: copying it is far cheaper than building it again.
+ * It must depend on its arguments alone and have no listeners, which a copy would lose.
+ */
+export function buildByCopying<Args extends Inputs>(build: (...args: Args) => HTMLElement) {
+  let originals: { args: Args; element: HTMLElement }[] = [];
+  return (...args: Args): HTMLElement => {
+    let original = originals.find((kept) => sameInputs(kept.args, args));
+    if (!original) {
+      original = { args, element: build(...args) };
+      originals = [original, ...originals].slice(0, ORIGINALS_KEPT);
+    }
+    return document.importNode(original.element, true);
+  };
+}
+
 /** Elements of a list, kept by key for as long as their inputs are unchanged and they are still drawn. */
 export function createElementCache<Item = HTMLElement>() {
   let kept = new Map<string, { inputs: Inputs; item: Item }>();
