@@ -1,4 +1,4 @@
-import { afterEach, vi } from "vitest";
+import { afterAll, afterEach, vi } from "vitest";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -10,3 +10,6 @@ afterEach(() => {
   sessionStorage.clear();
   document.body.replaceChildren();
 });
+
+// A lazily loaded module that is still on its way must not arrive after the environment is gone.
+afterAll(() => vi.dynamicImportSettled());
