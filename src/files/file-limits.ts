@@ -42,8 +42,11 @@ const LIMITS = {
   },
 };
 
-export type FileLimits = (typeof LIMITS)["normal"];
+/** The least time between two requests for one preview, usually and after it failed to decode. */
+const PREVIEW_RETRY_WINDOWS = { previewAutoRetryMs: 15_000, previewAutoFailRetryMs: 3000 };
 
-export function fileLimitsFor(deviceCaps: DeviceCaps): FileLimits {
-  return LIMITS[deviceClassOf(deviceCaps)];
+export function fileLimitsFor(deviceCaps: DeviceCaps) {
+  return { ...LIMITS[deviceClassOf(deviceCaps)], ...PREVIEW_RETRY_WINDOWS };
 }
+
+export type FileLimits = ReturnType<typeof fileLimitsFor>;

@@ -48,7 +48,7 @@ export function createPreviewAutoFetchFeature(options: PreviewLoaderOptions & Vi
   function isWorthWarmingUp(state: AppState, candidate: PreviewCandidate): boolean {
     if (findTransfer(state, candidate.fileId)?.url) return false;
     if (loader.wantsInFull(candidate)) return true;
-    return loader.shouldRestorePreview(candidate) && !state.fileThumbs[candidate.fileId];
+    return loader.fitsRestoreLimit(candidate) && !state.fileThumbs[candidate.fileId];
   }
 
   function mayPrefetch(candidate: PreviewCandidate): boolean {

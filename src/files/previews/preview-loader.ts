@@ -11,8 +11,6 @@ import type { FilePriority } from "../transfers/requests/prefetch-gate";
 import { createAttemptLog } from "./attempt-log";
 import type { CachedPreviewRestoreFeature, RestoreItem } from "./cached-restore";
 
-export const PREVIEW_AUTO_RETRY_MS = 15_000;
-export const PREVIEW_AUTO_FAIL_RETRY_MS = 3000;
 /** One fresh download may mend a preview. A second failure means that this browser cannot show the file. */
 const MAX_DECODE_FAILURES = 2;
 
@@ -40,13 +38,17 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
 
   const failuresOf = (fileId: string) => decodeFailures.get(fileId) ?? 0;
 
-  function wantsInFull(file: MediaFile): boolean {
-    return deviceCaps.prefetchAllowed && policy.allowFullAutoDownload(file, file.kind);
-  }
+  const admitsPreviewFetch = (file: MediaFile) => policy.allowFullAutoDownload(file, file.kind);
+  const wantsInFull = (file: MediaFile) => deviceCaps.prefetchAllowed && admitsPreviewFetch(file);
 
   /** Whether a copy in the cache is small enough to be opened just for a preview. */
-  function shouldRestorePreview(file: MediaFile): boolean {
+  function fitsRestoreLimit(file: MediaFile): boolean {
     return !file.mime || file.size <= limits.previewAutoRestoreMaxBytes;
+  }
+
+  /** What may be downloaded for a preview may be read from the cache for one, even above the limit. */
+  function shouldRestorePreview(file: MediaFile): boolean {
+    return fitsRestoreLimit(file) || admitsPreviewFetch(file);
   }
 
   const needsWholeFile = (file: MediaFile) => file.kind === "audio" || shouldRestorePreview(file);
@@ -84,7 +86,7 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     for (const candidate of candidates) {
       const { fileId } = candidate;
       if (!needsRequest(candidate, cached) || !mayRequest(candidate)) continue;
-      const retryWindowMs = failuresOf(fileId) > 0 ? PREVIEW_AUTO_FAIL_RETRY_MS : PREVIEW_AUTO_RETRY_MS;
+      const retryWindowMs = failuresOf(fileId) > 0 ? limits.previewAutoFailRetryMs : limits.previewAutoRetryMs;
       if (previewPrefetchAttempted.claim(fileId, retryWindowMs))
         options.enqueueFileGet(fileId, { priority, silent: true });
     }
@@ -102,7 +104,7 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
   return {
     load,
     wantsInFull,
-    shouldRestorePreview,
+    fitsRestoreLimit,
     noteDecodeFailure,
     forgetRequest: previewPrefetchAttempted.forget,
     reset,

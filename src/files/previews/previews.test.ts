@@ -52,6 +52,18 @@ test("previews near the screen come from the cache or else from the server, even
   expect(requested()).toEqual(["f2"]);
 });
 
+test.each([
+  ["shows a photo that it would fetch for a preview", 20 * MIB, true, []],
+  ["leaves a larger photo to its thumbnail", 25 * MIB, false, ["f1"]],
+])("above the restore limit of a slow network, the cache %s", async (_, size, shown, asked) => {
+  const { files, chatHost, record, requested } = fileRuntime({}, { slowNetwork: true, prefetchAllowed: false });
+  await cachePhoto("f1");
+  drawPreview(chatHost, "f1").dataset.size = String(size);
+  files.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
+  await settle();
+  expect([Boolean(record()?.url), requested()]).toEqual([shown, asked]);
+});
+
 test("a picture that cannot be decoded is fetched once more and then left alone", async () => {
   const { files, chatHost, store, record, requested, reportIncident } = fileRuntime();
   const button = drawPreview(chatHost, "f1");

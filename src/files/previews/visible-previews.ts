@@ -9,12 +9,7 @@ import type { FileLimits } from "../file-limits";
 import { findTransfer, originOf } from "../transfers/known-file";
 import type { FileTransferStateFeature } from "../transfers/transfer-state";
 import { addPreviewPlaceholder, type DrawnPreview, readDrawnPreviews, tidyPreview } from "./preview-elements";
-import {
-  PREVIEW_AUTO_FAIL_RETRY_MS,
-  PREVIEW_AUTO_RETRY_MS,
-  type PreviewCandidate,
-  type PreviewLoader,
-} from "./preview-loader";
+import type { PreviewCandidate, PreviewLoader } from "./preview-loader";
 
 export interface VisiblePreviewsOptions extends Pick<FileTransferStateFeature, "updateTransferByFileId"> {
   store: Store;
@@ -38,10 +33,10 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
       had_thumb: state.fileThumbs[fileId] !== undefined,
       had_transfer_url: Boolean(findTransfer(state, fileId)?.url),
       reason: failure,
-      retry_window_ms: kind === "video" ? PREVIEW_AUTO_FAIL_RETRY_MS : PREVIEW_AUTO_RETRY_MS,
+      retry_window_ms: kind === "video" ? limits.previewAutoFailRetryMs : limits.previewAutoRetryMs,
     };
     const key = `media_preview_failed:${fileId}:${kind}`;
-    options.reportIncident("media_preview_failed", detail, { key, dedupeMs: PREVIEW_AUTO_RETRY_MS });
+    options.reportIncident("media_preview_failed", detail, { key, dedupeMs: limits.previewAutoRetryMs });
   }
 
   function discardBroken(preview: DrawnPreview): void {
