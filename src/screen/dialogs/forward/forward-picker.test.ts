@@ -3,6 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { find, openDialog, press, shownTexts, typeInto } from "../../../testing/dialog-screen";
 import { incoming } from "../../../testing/messages";
 import { createMembersChipsFeature } from "../member-chips/members-chips";
+import { dispatchForwardSearch } from "./search-events";
 
 const friend = (id: string, display_name: string) => ({
   id,
@@ -105,4 +106,13 @@ test("a query is asked again after a slip, not after a blank, and a late answer 
   expect(shownList()).toEqual(["В сети", "Нет ответа от сервера"]);
   answer("@egor", []);
   expect(shownList()).toEqual(["В сети", "Ничего не найдено"]);
+});
+
+test("a closed picker no longer follows the directory search", async () => {
+  const { store, search } = await openPicker();
+  search("@egor");
+  const closedPicker = find(".modal-forward");
+  store.set({ modal: null });
+  dispatchForwardSearch("tolvira:forward-search-result", { query: "@egor", results: [{ id: "9" }] });
+  expect(closedPicker.querySelector(".forward-row-remote")).toBeNull();
 });
