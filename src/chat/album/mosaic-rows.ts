@@ -33,49 +33,63 @@ function rowLimits(rowCount: number, narrow: boolean): number[] {
   return Array.from({ length: rowCount }, (_, row) => MAX_PER_ROW + Number(narrow && rowCount === 3 && row === 1));
 }
 
-function toRows(split: readonly number[], ratios: readonly number[], { maxWidth, spacing }: AlbumLayoutOptions): Row[] {
-  const left = [...ratios];
-  return split.map((count) => {
-    const taken = left.splice(0, count);
-    return { ratios: taken, height: (maxWidth - (count - 1) * spacing) / sum(taken) };
-  });
-}
+export class AlbumComplexLayouter {
+  /** Cropped, so that the album's pictures are all wide or all tall. */
+  private readonly ratios: readonly number[];
+  private readonly isNarrow: boolean;
+  private readonly frame: AlbumLayoutOptions;
 
-/** Lower is better: near the target height, with no low row, and no row fuller than the one below it. */
-function score(rows: readonly Row[], { maxWidth, minWidth, spacing }: AlbumLayoutOptions): number {
-  const heights = rows.map(({ height }) => height);
-  const miss = Math.abs(sum(heights) + spacing * (rows.length - 1) - maxWidth * TARGET_HEIGHT_PER_WIDTH);
-  const tooLow = Math.min(...heights) < minWidth;
-  const topHeavy = rows.some(({ ratios }, row) => ratios.length > (rows[row + 1]?.ratios.length ?? Infinity));
-  return miss * (tooLow ? PENALTY : 1) * (topHeavy ? PENALTY : 1);
-}
+  constructor(ratios: readonly number[], frame: AlbumLayoutOptions) {
+    this.ratios = cropRatios(ratios);
+    this.isNarrow = averageRatio(ratios) < NARROW_ALBUM;
+    this.frame = frame;
+  }
 
-function placeRows(rows: readonly Row[], { maxWidth, spacing }: AlbumLayoutOptions): AlbumLayoutItem[] {
-  const tiles: AlbumLayoutItem[] = [];
-  let y = 0;
-  for (const [row, { ratios, height }] of rows.entries()) {
-    const rowSides = (row === 0 ? AlbumSide.Top : 0) | (row === rows.length - 1 ? AlbumSide.Bottom : 0);
-    let x = 0;
-    for (const [column, ratio] of ratios.entries()) {
-      const last = column === ratios.length - 1;
-      const width = last ? maxWidth - x : Math.round(ratio * height);
-      const sides = rowSides | (column === 0 ? AlbumSide.Left : 0) | (last ? AlbumSide.Right : 0);
-      tiles.push(tile(x, y, width, Math.round(height), sides));
-      x += width + spacing;
+  /** Empty for more pictures than four rows hold. */
+  layout(): AlbumLayoutItem[] {
+    const splits = ROW_COUNTS.flatMap((rowCount) => splitsOf(this.ratios.length, rowLimits(rowCount, this.isNarrow)));
+    let best: Row[] | null = null;
+    for (const rows of splits.map((split) => this.toRows(split))) {
+      if (!best || this.score(rows) < this.score(best)) best = rows;
     }
-    y += Math.round(height) + spacing;
+    return this.placeRows(best ?? []);
   }
-  return tiles;
-}
 
-/** Empty for more pictures than four rows hold. */
-export function layoutInRows(ratios: readonly number[], frame: AlbumLayoutOptions): AlbumLayoutItem[] {
-  const narrow = averageRatio(ratios) < NARROW_ALBUM;
-  const cropped = cropRatios(ratios);
-  const splits = ROW_COUNTS.flatMap((rowCount) => splitsOf(ratios.length, rowLimits(rowCount, narrow)));
-  let best: Row[] | null = null;
-  for (const rows of splits.map((split) => toRows(split, cropped, frame))) {
-    if (!best || score(rows, frame) < score(best, frame)) best = rows;
+  private toRows(split: readonly number[]): Row[] {
+    const { maxWidth, spacing } = this.frame;
+    const left = [...this.ratios];
+    return split.map((count) => {
+      const taken = left.splice(0, count);
+      return { ratios: taken, height: (maxWidth - (count - 1) * spacing) / sum(taken) };
+    });
   }
-  return placeRows(best ?? [], frame);
+
+  /** Lower is better: near the target height, with no low row, and no row fuller than the one below it. */
+  private score(rows: readonly Row[]): number {
+    const { maxWidth, minWidth, spacing } = this.frame;
+    const heights = rows.map(({ height }) => height);
+    const miss = Math.abs(sum(heights) + spacing * (rows.length - 1) - maxWidth * TARGET_HEIGHT_PER_WIDTH);
+    const tooLow = Math.min(...heights) < minWidth;
+    const topHeavy = rows.some(({ ratios }, row) => ratios.length > (rows[row + 1]?.ratios.length ?? Infinity));
+    return miss * (tooLow ? PENALTY : 1) * (topHeavy ? PENALTY : 1);
+  }
+
+  private placeRows(rows: readonly Row[]): AlbumLayoutItem[] {
+    const { maxWidth, spacing } = this.frame;
+    const tiles: AlbumLayoutItem[] = [];
+    let y = 0;
+    for (const [row, { ratios, height }] of rows.entries()) {
+      const rowSides = (row === 0 ? AlbumSide.Top : 0) | (row === rows.length - 1 ? AlbumSide.Bottom : 0);
+      let x = 0;
+      for (const [column, ratio] of ratios.entries()) {
+        const last = column === ratios.length - 1;
+        const width = last ? maxWidth - x : Math.round(ratio * height);
+        const sides = rowSides | (column === 0 ? AlbumSide.Left : 0) | (last ? AlbumSide.Right : 0);
+        tiles.push(tile(x, y, width, Math.round(height), sides));
+        x += width + spacing;
+      }
+      y += Math.round(height) + spacing;
+    }
+    return tiles;
+  }
 }

@@ -10,14 +10,16 @@ import { audioSearchFlag } from "./search-query";
 
 const LINK = /(?:https?:\/\/|www\.)\S/i;
 
-export type SearchFlag = Exclude<ChatSearchFilter, "all">;
+type SearchFlag = Exclude<ChatSearchFilter, "all">;
+/** A message may answer several filters: a photo with a link in its caption is among both media and links. */
+export type SearchHitFlags = SearchFlag[];
 
 export interface SearchableMessage {
   text: string;
   attachmentName: string | null;
   /** The sender's id, name and handle in one text. */
   senderTokens: string;
-  flags: SearchFlag[];
+  flags: SearchHitFlags;
 }
 
 function hasLink(text: string): boolean {
@@ -38,7 +40,7 @@ function senderTokensOf(id: string, friends: AppState["friends"], profiles: AppS
 }
 
 /** The filters that a message shows up under: a photo with a link in its caption has two. */
-export function historyHitFlags({ text, attachment }: ChatMessage): SearchFlag[] {
+export function historyHitFlags({ text, attachment }: ChatMessage): SearchHitFlags {
   const flags = attachment?.kind === "file" ? [fileFlag(attachment)] : [];
   if (hasLink(text)) flags.push("links");
   return flags;

@@ -17,11 +17,14 @@ interface ContextMenuOptions {
   markUserActivity: () => void;
 }
 
+function getSelectedMessageText(selection: MsgContextSelection | null, chatKey: string, index: number): string {
+  return selection?.key === chatKey && selection.idx === index ? selection.text : "";
+}
+
 function messageAt(state: AppState, index: number, selection: MsgContextSelection | null): MenuMessage | undefined {
   const chatKey = selectedConversationKey(state);
   const message = state.conversations[chatKey]?.[index];
-  const selectedText = selection?.key === chatKey && selection.idx === index ? selection.text : "";
-  return message && { chatKey, message, selectedText };
+  return message && { chatKey, message, selectedText: getSelectedMessageText(selection, chatKey, index) };
 }
 
 function buildMenu(state: AppState, { kind, id }: ContextMenuTarget, selection: MsgContextSelection | null): MenuModel {

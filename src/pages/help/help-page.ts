@@ -50,7 +50,7 @@ function buildList(items: readonly string[]): HTMLElement {
   );
 }
 
-function buildBadge(label: string): HTMLElement {
+function buildFrameworkBadge(label: string): HTMLElement {
   const dot = buildElement("span", { class: "fw-dot", "aria-hidden": true });
   const badge = buildElement("span", { class: "fw-badge chip", "aria-label": label, title: label }, [dot, label]);
   return buildElement("div", { class: "fw-badge-host", "aria-hidden": true }, [badge]);
@@ -84,7 +84,7 @@ export function createHelpPage(): PageHandle {
   const changelog = buildBlock("changelog");
   const versionChanged = createChangeDetector();
   const root = buildPage({ classes: "info-page", title: "Info" }, [
-    buildBlock("info-meta-row", meta, buildBadge("TypeScript")),
+    buildBlock("info-meta-row", meta, buildFrameworkBadge("TypeScript")),
     buildSection("Мини‑инструкция", [
       buildList(isTouch ? TOUCH_INSTRUCTIONS : KEYBOARD_INSTRUCTIONS),
       buildBlock("info-sub", ID_EXAMPLE),

@@ -20,7 +20,13 @@ interface RightPanelOptions {
   redraw: () => void;
 }
 
-function buildRightPanelShell(onClose: () => void) {
+interface RightPanelShell {
+  shell: HTMLElement;
+  title: HTMLElement;
+  body: HTMLElement;
+}
+
+function getRightPanelShell(onClose: () => void): RightPanelShell {
   const title = buildElement("div", { class: "right-col-title" });
   const body = buildElement("div", { class: "right-col-body" });
   const closeButton = buildElement(
@@ -40,7 +46,7 @@ function buildRightPanelShell(onClose: () => void) {
 
 /** A contact's, group's or board's page beside the open chat. */
 export function createRightPanel({ rightCol, actions, redraw }: RightPanelOptions) {
-  const { shell, title, body } = buildRightPanelShell(actions.onCloseRightPanel);
+  const { shell, title, body } = getRightPanelShell(actions.onCloseRightPanel);
   const loaders = panelPageLoaders(actions);
   const slots: Partial<Record<ChatKind, PageSlot>> = {};
 

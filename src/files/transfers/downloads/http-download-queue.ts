@@ -41,14 +41,17 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
 
   const isQueuedOrActive = (fileId: string) => queued.has(fileId) || inFlight.has(fileId);
 
-  function trace(event: `file.http.${string}`, detail: Record<string, unknown>): void {
-    pushDebugEvent(event, {
-      ...detail,
+  function queueState() {
+    return {
       queued_high: ofPriority(queued, "high").length,
       queued_prefetch: ofPriority(queued, "prefetch").length,
       inflight: inFlight.size,
       inflight_prefetch: ofPriority(inFlight, "prefetch").length,
-    });
+    };
+  }
+
+  function trace(event: `file.http.${string}`, detail: Record<string, unknown>): void {
+    pushDebugEvent(event, { ...detail, ...queueState() });
   }
 
   function canRunPrefetch(): boolean {

@@ -10,7 +10,7 @@ import { fileOf } from "../../transfers/known-file";
 import { deletableMessageId, locateViewedMessage } from "../viewed-message";
 import { renderBottomRow, renderHeaderActions, renderSwitcher, type ViewerHandlers } from "./viewer-controls";
 import { renderViewerCaption, renderViewerFooter, viewerRailItems } from "./viewer-footer";
-import { renderViewerAuthor, renderViewerTitle } from "./viewer-info";
+import { renderViewerAuthor, renderViewerTitle, viewerAuthorInfo } from "./viewer-info";
 import { createViewerNotice } from "./viewer-notice";
 import { renderStage, renderUnsafeStage, stageKindOf } from "./viewer-stage";
 
@@ -38,9 +38,11 @@ function renderHeaderInfo(state: AppState, modal: FileViewerModal, isVisual: boo
     actions.onCloseModal();
     actions.onOpenUser(userId);
   }
-  const author = modal.line && renderViewerAuthor(state, modal.line, openAuthor);
-  const title = (!isVisual || !author) && renderViewerTitle(modal);
-  return buildElement("div", { class: "viewer-header-info" }, [author, title]);
+  const author = modal.line && viewerAuthorInfo(state, modal.line);
+  return buildElement("div", { class: "viewer-header-info" }, [
+    author && renderViewerAuthor(author, openAuthor),
+    (!isVisual || !author) && renderViewerTitle(modal),
+  ]);
 }
 
 function renderStageOf(

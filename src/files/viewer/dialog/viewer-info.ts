@@ -9,27 +9,39 @@ import type { FileMeta } from "../../../core/model/files";
 import type { ChatMessage } from "../../../core/model/message";
 import { findFriend } from "../../../core/model/state/account/contacts";
 
+interface ViewerAuthorInfo {
+  authorId: string;
+  authorLabel: string;
+  /** Empty when the author has none. */
+  authorHandle: string;
+  /** In seconds. */
+  timestamp: number;
+}
+
 function formatViewerTimestamp(seconds: number): string {
   return seconds > 0 ? `${formatDayLabel(seconds)} ${formatTimeHm(seconds)}` : "";
 }
 
 function viewerAuthorLabel(state: AppState, userId: string) {
   const known = state.profiles[userId] ?? findFriend(state, userId);
-  return { label: getSenderLabel(state, userId), handle: formatHandle(known?.handle) };
+  return { authorLabel: getSenderLabel(state, userId), authorHandle: formatHandle(known?.handle) };
 }
 
 /** Who sent the message and when; null for a line without a sender. */
-export function renderViewerAuthor(state: AppState, message: ChatMessage, onOpenUser: (userId: string) => void) {
+export function viewerAuthorInfo(state: AppState, message: ChatMessage): ViewerAuthorInfo | null {
   const authorId = (message.kind === "out" && state.selfId) || message.from;
-  if (!authorId) return null;
-  const { label, handle } = viewerAuthorLabel(state, authorId);
+  return authorId ? { authorId, ...viewerAuthorLabel(state, authorId), timestamp: message.ts } : null;
+}
+
+export function renderViewerAuthor(author: ViewerAuthorInfo, onOpenUser: (userId: string) => void): HTMLElement {
+  const { authorId, authorLabel, authorHandle, timestamp } = author;
   const attributes = { type: "button", "data-action": "user-open", "data-user-id": authorId };
-  const button = buildElement("button", { class: "viewer-author", ...attributes, title: `Профиль: ${label}` }, [
+  const button = buildElement("button", { class: "viewer-author", ...attributes, title: `Профиль: ${authorLabel}` }, [
     renderAvatar("dm", authorId, "viewer-author-avatar"),
     buildElement("span", { class: "viewer-author-text" }, [
-      optionalSpan("viewer-author-name ellipsis", label),
-      !label.includes(handle) && optionalSpan("viewer-author-handle ellipsis", handle),
-      optionalSpan("viewer-author-date", formatViewerTimestamp(message.ts)),
+      optionalSpan("viewer-author-name ellipsis", authorLabel),
+      !authorLabel.includes(authorHandle) && optionalSpan("viewer-author-handle ellipsis", authorHandle),
+      optionalSpan("viewer-author-date", formatViewerTimestamp(timestamp)),
     ]),
   ]);
   button.addEventListener("click", () => onOpenUser(authorId));

@@ -1,5 +1,5 @@
 import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
-import { historyHitFlags, type SearchFlag } from "../../../chat/search/searchable-messages";
+import { historyHitFlags, type SearchHitFlags } from "../../../chat/search/searchable-messages";
 import { joinDetails } from "../../../core/format/details";
 import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
@@ -19,7 +19,7 @@ export interface SearchHit {
   message: ChatMessage;
   title: string;
   sub: string;
-  flags: SearchFlag[];
+  flags: SearchHitFlags;
 }
 
 type MessageTest = (message: ChatMessage) => boolean;

@@ -35,6 +35,18 @@ function withoutEditOf(state: AppState, key: string, ids: Ids): AppState {
   return editing?.key === key && ids.has(editing.id) ? { ...state, editing: null, input: editing.prevDraft } : state;
 }
 
+/** The state without the messages, and the files that went with them. */
+function applyDeletedIds(state: AppState, key: string, ids: ReadonlySet<number>) {
+  const isDeleted = ({ id }: ChatMessage) => typeof id === "number" && ids.has(id);
+  const lines = state.conversations[key] ?? [];
+  const removed = lines.filter(isDeleted);
+  if (removed.length === 0) return { next: state, orphans: [] };
+  const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
+  const orphans = orphanedFileIds(removed, conversations);
+  const unpinned = withoutPinnedIds({ ...state, conversations }, key, ids);
+  return { next: withoutEditOf(withoutFiles(unpinned, orphans), key, ids), orphans };
+}
+
 /** Takes messages that the server has deleted out of the state and the caches, with whatever only they held. */
 export function removeDeletedMessages(
   { state: { selfId, fileThumbs }, patch }: Pick<FrameContext, "state" | "patch">,
@@ -43,16 +55,11 @@ export function removeDeletedMessages(
 ): void {
   const ids = new Set(deletedIds);
   if (!selfId || ids.size === 0) return;
-  const isDeleted = ({ id }: ChatMessage) => typeof id === "number" && ids.has(id);
   let orphans: string[] = [];
-
   patch((state) => {
-    const lines = state.conversations[key] ?? [];
-    const removed = lines.filter(isDeleted);
-    if (removed.length === 0) return state;
-    const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
-    orphans = orphanedFileIds(removed, conversations);
-    return withoutEditOf(withoutFiles(withoutPinnedIds({ ...state, conversations }, key, ids), orphans), key, ids);
+    const deletion = applyDeletedIds(state, key, ids);
+    orphans = deletion.orphans;
+    return deletion.next;
   });
 
   for (const id of ids) void deleteCachedMessage(selfId, id);

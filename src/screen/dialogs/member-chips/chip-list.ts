@@ -2,7 +2,7 @@ import { buildElement } from "../../../core/dom/build-element";
 import { createElementCache, setAttribute, setChildren } from "../../../core/dom/reconcile";
 import { type ChipStatus, getChipStatus, type MemberFindings } from "./member-tokens";
 
-const STATUS_TITLES: Record<ChipStatus, string> = {
+const chipStatusTitle: Record<ChipStatus, string> = {
   ok: "Найден",
   warn: "Найден, но может не добавиться (нет доступа)",
   pending: "Проверка…",
@@ -28,7 +28,7 @@ export function createChipList() {
       const chip = cache.get(token, [], () => buildChip(token));
       const status = getChipStatus(token, findings);
       setAttribute(chip, "data-status", status);
-      setAttribute(chip, "title", STATUS_TITLES[status]);
+      setAttribute(chip, "title", chipStatusTitle[status]);
       return chip;
     });
     cache.sweep();

@@ -1,25 +1,41 @@
 import { focusElement } from "../../../core/dom/focus";
 import { stopEvent } from "../../../core/dom/stop-event";
 
-/** Where each key takes the focus, given the place of the focused item (-1 for none) and the number of items. */
-const FOCUS_MOVES: Readonly<Record<string, (place: number, count: number) => number>> = {
-  Home: () => 0,
-  End: (_, count) => count - 1,
-  ArrowDown: (place, count) => (place + 1) % count,
-  ArrowUp: (place, count) => (place < 0 ? 0 : (place + count - 1) % count),
-};
+function enabledItems(menu: HTMLElement): Element[] {
+  return [...menu.querySelectorAll("button.ctx-item:not(:disabled)")];
+}
 
-export function handleContextMenuKey(event: KeyboardEvent, menu: HTMLElement, onClose: () => void): void {
-  if (event.key === "Escape") {
-    stopEvent(event);
-    onClose();
-  }
-  const move = FOCUS_MOVES[event.key];
-  if (!move) return;
-  stopEvent(event);
-  const items: (Element | null)[] = [...menu.querySelectorAll("button.ctx-item:not(:disabled)")];
-  const item = items[move(items.indexOf(document.activeElement), items.length)];
+function focusItem(item: Element | undefined): void {
   focusElement(item);
   // A long menu scrolls inside its list.
   item?.scrollIntoView({ block: "nearest" });
+}
+
+function focusFirstContextMenuItem(menu: HTMLElement): void {
+  focusItem(enabledItems(menu).at(0));
+}
+
+function focusLastContextMenuItem(menu: HTMLElement): void {
+  focusItem(enabledItems(menu).at(-1));
+}
+
+/** Wraps around at both ends. From outside the items, either step leads to the first one. */
+function moveContextMenuFocus(menu: HTMLElement, step: 1 | -1): void {
+  const items = enabledItems(menu);
+  const place = document.activeElement ? items.indexOf(document.activeElement) : -1;
+  focusItem(items.at(place < 0 ? 0 : (place + step) % items.length));
+}
+
+export function handleContextMenuKey(event: KeyboardEvent, menu: HTMLElement, onClose: () => void): void {
+  const actions: Record<string, () => void> = {
+    Escape: onClose,
+    Home: () => focusFirstContextMenuItem(menu),
+    End: () => focusLastContextMenuItem(menu),
+    ArrowDown: () => moveContextMenuFocus(menu, 1),
+    ArrowUp: () => moveContextMenuFocus(menu, -1),
+  };
+  const action = actions[event.key];
+  if (!action) return;
+  stopEvent(event);
+  action();
 }
