@@ -1,6 +1,9 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
 import { composer, openChatToWrite, say } from "../support/chat";
+import { killTab } from "../support/device/crash";
+import { waitForWorker, withoutServiceWorker } from "../support/device/service-worker";
+import { fillStorage } from "../support/device/storage";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
@@ -29,6 +32,53 @@ test("after a broken connection, the message that arrived is not repeated and th
   await expect.poll(() => storedOutbox(page, anna), { timeout: 15_000 }).toBe("{}");
   expect(storedTexts(gateway)).toEqual(["дошло", "потерялось"]);
   for (const text of storedTexts(gateway)) await expect(line(page, text)).toHaveCount(1);
+});
+
+test("what is typed into a network that has gone silent arrives once", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const peer = await gateway.connectAs(boris);
+
+  gateway.goSilent();
+  for (const text of ["раз", "два"]) await say(page, text);
+  await peer.send({ type: "send", to: anna.id, text: "навстречу" });
+  gateway.dropSockets(anna);
+  await expect.poll(() => storedOutbox(page, anna), { timeout: 15_000 }).toBe("{}");
+
+  const letIn = gateway.goSilent();
+  await say(page, "три");
+  letIn();
+  await expect.poll(() => storedTexts(gateway)).toContain("три");
+  gateway.dropSockets(anna);
+  await expect.poll(() => storedOutbox(page, anna), { timeout: 15_000 }).toBe("{}");
+
+  expect(storedTexts(gateway)).toEqual(["навстречу", "раз", "два", "три"]);
+  for (const text of storedTexts(gateway)) await expect(line(page, text)).toHaveCount(1);
+});
+
+test.describe("on a full device with no history left to give up, an unanswered message outlives", () => {
+  async function loseMessage(page: Page, gateway: TestGateway): Promise<void> {
+    await fillStorage(page);
+    gateway.loseRequest("send");
+    // Longer than the history that makes way for it.
+    await say(page, "я".repeat(3000));
+    await gateway.waitFor("send");
+  }
+
+  test("a reload, without a worker", async ({ anna, boris, gateway, openAs }) => {
+    const page = await openChatToWrite(await openAs(anna, { prepare: withoutServiceWorker }), boris);
+    await loseMessage(page, gateway);
+    await reloadAs(page, anna);
+    await expect.poll(() => storedTexts(gateway)).toHaveLength(1);
+  });
+
+  test("a crash, in the worker's copy", async ({ anna, boris, gateway, openAs }) => {
+    const page = await openChatToWrite(await openAs(anna), boris);
+    await waitForWorker(page);
+    await loseMessage(page, gateway);
+    await killTab(page);
+    await openTab(page, anna);
+    await expect.poll(() => storedTexts(gateway)).toHaveLength(1);
+  });
 });
 
 test("an unsent message and a draft outlive a reload", async ({ anna, boris, gateway, openAs }) => {

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
+import { killTab } from "../support/device/crash";
 import { fileRow, heldDigest, MIB, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { openTab, reloadAs } from "../support/sign-in";
@@ -128,7 +129,7 @@ test("a failed upload is still an error after a reload, and is sent again from t
   await expect(fileRow(page, NAME)).toHaveCount(1);
 });
 
-test("an upload that a reload cut off is shown as failed, not as sent", async ({ anna, boris, seed, openAs }) => {
+test("an upload whose tab was killed is shown as failed, not as sent", async ({ anna, boris, seed, openAs }) => {
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna);
   await openChat(page, boris);
@@ -136,10 +137,11 @@ test("an upload that a reload cut off is shown as failed, not as sent", async ({
   await shareFile(page, NAME, PDF, randomBytes(1000));
   await stalled;
 
-  await reloadAs(page, anna);
-  await openChat(page, boris);
-  await expect(stateChip(page)).toHaveText("Ошибка");
-  await expect(fileRow(page, NAME).getByRole("button", { name: "Повторить" })).toBeVisible();
+  await killTab(page);
+  const next = await openTab(page, anna);
+  await openChat(next, boris);
+  await expect(stateChip(next)).toHaveText("Ошибка");
+  await expect(fileRow(next, NAME).getByRole("button", { name: "Повторить" })).toBeVisible();
 });
 
 test("a tab without a socket of its own uploads through the leader's", async ({

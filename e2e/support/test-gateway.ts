@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import type { Server } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Duplex } from "node:stream";
 import { expect } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
 import { createSeeder } from "../../dev/gateway/demo/seeder";
@@ -24,6 +25,16 @@ export function startTestGateway(server: Server, siteDir: string) {
   const dataDir = mkdtempSync(join(tmpdir(), "tolvira-e2e-"));
   const { wiretap, transfers, received, admitSockets, jam, switches } = createTraffic();
   const { hub, close } = attachGateway(server, { dataDir, siteDir, wiretap });
+
+  const wires: Duplex[] = [];
+  const noteWire = (_: unknown, wire: Duplex) => wires.push(wire);
+  server.on("upgrade", noteWire);
+
+  function goSilent(): () => void {
+    const silent = wires.splice(0);
+    for (const wire of silent) wire.pause().cork();
+    return () => silent.forEach((wire) => void wire.resume());
+  }
 
   async function connectAs(user: User) {
     const inbox: GatewayMessage[] = [];
@@ -72,6 +83,8 @@ export function startTestGateway(server: Server, siteDir: string) {
     /** The user's present connections lose all their frames (of this type) in one direction, until the returned function is called. */
     jam: (user: User, direction: "requests" | "replies", type?: string) =>
       jam(clientsOf(hub, user.id), direction, type),
+    /** The open sockets stay open and carry nothing either way. The returned function lets the browsers' bytes in, late. */
+    goSilent,
     /** Breaks every connection and refuses new ones, until the returned function is called. */
     goDown(): () => void {
       admitSockets(false);
@@ -87,6 +100,7 @@ export function startTestGateway(server: Server, siteDir: string) {
       hub.siteDir = directory;
     },
     async stop(): Promise<void> {
+      server.off("upgrade", noteWire);
       await close();
       rmSync(dataDir, { recursive: true, force: true, maxRetries: 3 });
     },

@@ -36,6 +36,7 @@ export interface FileRuntimeOptions {
   reportIncident: ReportIncident;
   getBufferedAmount: () => number;
   scheduleSaveFileTransfers: () => void;
+  flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
   maybeSendMessageRead: (peerId: string, upToId?: number) => void;

@@ -30,6 +30,7 @@ export function fileRuntime(state: Partial<AppState> = {}, caps: Partial<DeviceC
     getBufferedAmount: () => 0,
     showToast: vi.fn(),
     scheduleSaveFileTransfers: vi.fn(),
+    flushSaveFileTransfers: vi.fn(),
     markChatAutoScroll: vi.fn(),
     recordRoomLastReadEntry: vi.fn(),
     maybeSendMessageRead: vi.fn(),

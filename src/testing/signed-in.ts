@@ -13,6 +13,7 @@ export function frameServices(store: Store, send: Send): FrameServices {
     send,
     resetAccount: () => store.set(withUserLoggedOut),
     sendLedger: createSendLedger(),
+    checkAnswers() {},
     lastReadRaisedAt: createReadMarkSpacing(),
   };
 }

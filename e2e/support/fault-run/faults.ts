@@ -1,10 +1,11 @@
 import { expect } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
+import { fillStorage } from "../device/storage";
 import { setTabHidden } from "../device/visibility";
 import type { TestGateway } from "../test-gateway";
 import type { Conversation } from "./conversation";
 import type { Dice } from "./dice";
-import { fillStorage, isLeader, RECOVERY_MS, type Seat, takeSeat, whenOnline } from "./seat";
+import { isLeader, RECOVERY_MS, type Seat, takeSeat, whenOnline } from "./seat";
 
 interface Stage {
   gateway: TestGateway;
@@ -100,7 +101,7 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
 
     async "the storage fills"() {
       const seat = anySeat();
-      const free = await fillStorage(seat);
+      const free = await fillStorage(seat.page);
       await jamAndDrop(seat);
       await jamAndReload(seat);
       await free();

@@ -48,26 +48,6 @@ export function isLeader({ page }: Seat): Promise<boolean> {
   return page.evaluate(() => Reflect.get(globalThis, "__tolvira_net_role") === "leader");
 }
 
-/** Uses up the device's storage, and answers the function that frees it. */
-export async function fillStorage(seat: Seat): Promise<() => Promise<void>> {
-  const snapshotKey = `tolvira_chat_history_v2:${seat.user.id}`;
-  // The history is what the client gives up to keep its unsent messages.
-  await seat.page.waitForFunction((key) => key in localStorage, snapshotKey, { polling: 100 });
-  await seat.page.evaluate(() => {
-    for (let length = 2 ** 22; length >= 1; length /= 2) {
-      try {
-        localStorage.setItem(`ballast ${length}`, "x".repeat(length));
-      } catch {
-        // Too much; half of it may still fit.
-      }
-    }
-  });
-  return () =>
-    seat.page.evaluate(() => {
-      for (const key of Object.keys(localStorage)) if (key.startsWith("ballast")) localStorage.removeItem(key);
-    });
-}
-
 /** The drawn lines by their place in the chat, each as its server id and its "№…" mark. */
 function drawnLines({ page }: Seat): Promise<[number, string][]> {
   return page

@@ -32,6 +32,7 @@ function buildGateway({ store, send, features }: AppContext) {
     send,
     resetAccount: features.logoutFeature.resetAccount,
     sendLedger: features.sendLedger,
+    checkAnswers: features.outboxFeature.checkAnswers,
     lastReadRaisedAt: createReadMarkSpacing(),
   };
 

@@ -11,6 +11,7 @@ export type TransferStatus = (typeof TRANSFER_STATUSES)[number];
 
 /** Stands in for a missing file name. */
 export const UNNAMED_FILE = "файл";
+export const UPLOAD_FAILED = "upload_failed";
 export const UNKNOWN_PEER = "—";
 
 /** One upload or download. */

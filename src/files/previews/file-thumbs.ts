@@ -10,6 +10,7 @@ import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
 import { authorizeFileUrl } from "../transfers/http/file-urls";
+import { fetchUnlessStalled, unlessStalled } from "../transfers/http/stall-limit";
 import type { FileUrlInfo } from "../transfers/requests/file-url-info";
 import { probeImageDimensions } from "./image-dimensions";
 import { createThumbPoll, type ThumbPollOptions } from "./thumb-poll";
@@ -52,9 +53,9 @@ function keepNewest(thumbs: AppState["fileThumbs"], maxEntries: number): AppStat
 
 async function downloadThumb(thumbUrl: string, info: FileUrlInfo): Promise<ThumbImage> {
   const { url, headers } = authorizeFileUrl(thumbUrl);
-  const response = await fetch(url, { headers, cache: "no-store" });
+  const response = await fetchUnlessStalled(url, { headers, cache: "no-store" });
   if (!response.ok) throw new Error(`http_${response.status}`);
-  const blob = await response.blob();
+  const blob = await unlessStalled(response.blob());
   const probed = info.thumb_w && info.thumb_h ? null : await probeImageDimensions(blob);
   return {
     blob,

@@ -1,6 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import { type ByChat, conversationKey } from "../../core/model/chat-target";
 import type { OutboxMap } from "../../core/model/composer";
+import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { mergeConversations } from "../messages/merge-messages";
@@ -12,7 +13,7 @@ import { applyChatFoldersFromSource, loadChatFoldersForUser } from "../stores/ch
 import { loadArchivedForUser, loadPinsForUser } from "../stores/chat-lists";
 import { needsFileTransfersReconcile } from "../stores/delivery-guards";
 import { applyDraftsFromSource, applyFileTransfersFromSource, applyOutboxFromSource } from "../stores/delivery-state";
-import { loadFileTransfersForUser, mergeFileTransfers } from "../stores/file-transfers";
+import { mergeFileTransfers } from "../stores/file-transfers";
 import { loadPinnedBarHiddenForUser, loadPinnedMessagesForUser, mergePinnedMessages } from "../stores/pinned-messages";
 import { uniqueBy } from "../stores/stored-keys";
 
@@ -22,6 +23,7 @@ interface HydrationOptions {
   store: Store;
   loadOutbox: (userId: string) => OutboxMap;
   loadDrafts: (userId: string) => ByChat<string>;
+  loadFileTransfers: (userId: string) => FileTransfer[];
   setComposerText: (text: string) => void;
   scheduleSaveOutbox: () => void;
   syncOutboxFromServiceWorker: (userId: string) => unknown;
@@ -29,7 +31,7 @@ interface HydrationOptions {
 
 /** Once per sign-in, joins what the device keeps for the user with what the state holds already. The state wins. */
 export function createUserLocalStateHydrationFeature(options: HydrationOptions) {
-  const { store, loadOutbox, loadDrafts } = options;
+  const { store, loadOutbox, loadDrafts, loadFileTransfers } = options;
   let loadedUserId: string | null = null;
 
   /** Answers true when it changed the state. */
@@ -39,9 +41,9 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
     if (!before.authed || !userId || userId === loadedUserId) return false;
     loadedUserId = userId;
 
-    const restored = [withLists, withFolders, withTransfers, withHistory].reduce(
+    const restored = [withLists, withFolders, withHistory].reduce(
       (next, add) => add(next, userId),
-      before,
+      withTransfers(before, userId, loadFileTransfers(userId)),
     );
     const hydrated = withDrafts(withOutbox(restored, loadOutbox(userId)), loadDrafts(userId));
     store.set(() => hydrated);
@@ -79,10 +81,19 @@ function withFolders(state: AppState, userId: string): AppState {
   return applyChatFoldersFromSource(state, { active, folders: [...state.chatFolders, ...stored.folders] }, FROM_DEVICE);
 }
 
-function withTransfers(state: AppState, userId: string): AppState {
+function withTransfers(state: AppState, userId: string, stored: FileTransfer[]): AppState {
   const reconcilePending = needsFileTransfersReconcile(state, userId);
-  const transfers = mergeFileTransfers(state.fileTransfers, reconcilePending ? loadFileTransfersForUser(userId) : []);
+  const transfers = mergeFileTransfers(state.fileTransfers, reconcilePending ? stored : []);
   return applyFileTransfersFromSource(state, transfers, { ...FROM_DEVICE, reconcilePending });
+}
+
+/** A file that still waited for the server to take its offer was lost with its page. */
+function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<ChatMessage[]> {
+  const mark = (line: ChatMessage) =>
+    line.kind === "out" && line.attachment?.kind === "file" && !line.attachment.fileId && !line.id
+      ? withMark(line, "error")
+      : line;
+  return Object.fromEntries(Object.entries(conversations).map(([key, lines]) => [key, lines.map(mark)]));
 }
 
 function withHistory(state: AppState, userId: string): AppState {
@@ -91,7 +102,7 @@ function withHistory(state: AppState, userId: string): AppState {
   const previews = Object.entries(stored.historySync).filter(([, { previewOnly }]) => previewOnly);
   return {
     ...state,
-    conversations: mergeConversations(stored.conversations, state.conversations),
+    conversations: mergeConversations(withUnsentFilesFailed(stored.conversations), state.conversations),
     historySync: { ...stored.historySync, ...state.historySync },
     historyCursor: { ...stored.historyCursor, ...state.historyCursor },
     historyHasMore: { ...Object.fromEntries(hasMore), ...state.historyHasMore },

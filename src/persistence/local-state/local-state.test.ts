@@ -15,7 +15,7 @@ function justSignedIn(overrides: Partial<AppState> = {}) {
   vi.useFakeTimers();
   const store = signedInStore(overrides);
   const setComposerText = vi.fn();
-  const effects = { send: vi.fn(), catchUp: vi.fn(), reportIncident: vi.fn(), armBoardScheduleTimer: vi.fn() };
+  const effects = { send: vi.fn(), catchUp: async () => false, reportIncident: vi.fn() };
   return { store, setComposerText, ...createLocalState({ store, setComposerText, ...effects }) };
 }
 
@@ -26,6 +26,18 @@ test("hydration runs once, lets the state win, and shows the open chat's draft",
   expect([hydration.maybeHydrateLocalState(), hydration.maybeHydrateLocalState()]).toEqual([true, false]);
   expect(store.get()).toMatchObject({ drafts: { "dm:b": "typed" }, pinned: ["dm:b", "dm:a"], input: "stored" });
   expect(setComposerText).toHaveBeenCalledWith("stored");
+});
+
+test("a file that was still to be offered when its page ended comes back as failed", () => {
+  const file = { kind: "file", name: "a.pdf", size: 1 } as const;
+  const lines = [
+    outgoing(1, { attachment: { ...file, fileId: "f" } }),
+    outgoing(2, { id: null, status: undefined, attachment: file }),
+  ];
+  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: lines } }));
+  const { store, hydration } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  expect(store.get().conversations[PEER_KEY]?.map(({ status }) => status)).toEqual(["sent", "error"]);
 });
 
 test("hydration squares the stored outbox with the stored lines", () => {

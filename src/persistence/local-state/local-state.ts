@@ -6,14 +6,16 @@ import { outboxKey } from "../outbox/outbox-store";
 import { createSendLedger } from "../outbox/send-ledger";
 import { createSharedOutbox } from "../outbox/shared-outbox";
 import { draftsKey } from "../stores/drafts";
+import { fileTransfersKey } from "../stores/file-transfers";
 import { createUserLocalStateHydrationFeature } from "./hydration";
 import { createSavers } from "./savers";
 import { createSharedDrafts } from "./shared-drafts";
+import { createSharedTransfers } from "./shared-transfers";
 
 interface LocalStateOptions {
   store: Store;
   send: Send;
-  catchUp: (chatKey: string) => Promise<unknown>;
+  catchUp: (chatKey: string) => Promise<boolean>;
   reportIncident: ReportIncident;
   setComposerText: (text: string) => void;
 }
@@ -23,8 +25,9 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
   const sendLedger = createSendLedger();
   const sharedOutbox = createSharedOutbox(store, sendLedger);
   const sharedDrafts = createSharedDrafts(store);
+  const sharedTransfers = createSharedTransfers(store);
   const isLoadedFor = (userId: string): boolean => hydration.isLoadedFor(userId);
-  const savers = createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor });
+  const savers = createSavers({ store, sharedOutbox, sharedDrafts, sharedTransfers, isLoadedFor });
   const outboxFeature = createOutboxFeature({
     store,
     send,
@@ -39,6 +42,7 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
     ...effects,
     loadOutbox: sharedOutbox.load,
     loadDrafts: sharedDrafts.load,
+    loadFileTransfers: sharedTransfers.load,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     syncOutboxFromServiceWorker: outboxFeature.syncFromServiceWorker,
   });
@@ -48,6 +52,7 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
     const { selfId } = store.get();
     if (selfId && key === outboxKey(selfId)) outboxFeature.drainOutbox();
     if (selfId && key === draftsKey(selfId)) savers.adoptDrafts();
+    if (selfId && key === fileTransfersKey(selfId)) savers.adoptFileTransfers();
   }
 
   return { sendLedger, savers, outboxFeature, hydration, onStorageChange };

@@ -5,9 +5,9 @@ import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
-import { saveFileTransfersForUser } from "../stores/file-transfers";
 import { savePinnedMessagesForUser } from "../stores/pinned-messages";
 import type { SharedDrafts } from "./shared-drafts";
+import type { SharedTransfers } from "./shared-transfers";
 
 const SMALL_SLICE_DELAY_MS = 420;
 const LARGE_SLICE_DELAY_MS = 650;
@@ -16,13 +16,14 @@ interface SaversOptions {
   store: Store;
   sharedOutbox: SharedOutbox;
   sharedDrafts: SharedDrafts;
+  sharedTransfers: SharedTransfers;
   isLoadedFor: (userId: string) => boolean;
 }
 
 type UserTask = (userId: string, state: AppState) => void;
 
 /** Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush. */
-export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }: SaversOptions) {
+export function createSavers({ store, sharedOutbox, sharedDrafts, sharedTransfers, isLoadedFor }: SaversOptions) {
   /** Not tied to `authed`, which every lost connection clears: that is when saving matters most. */
   const canPersistDeliverySlice = (userId: string | null): userId is string => userId !== null && isLoadedFor(userId);
   const forLoadedUser = (task: UserTask) => () => {
@@ -38,15 +39,13 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
   const drafts = createSaver(SMALL_SLICE_DELAY_MS, sharedDrafts.save);
   const outbox = createSaver(SMALL_SLICE_DELAY_MS, (userId) => {
     sharedOutbox.save(userId);
-    const state = store.get();
-    if (shouldMirrorOutbox(state, getServiceWorkerOutboxUser())) void syncOutboxToServiceWorker(userId, state.outbox);
+    if (!shouldMirrorOutbox(store.get(), getServiceWorkerOutboxUser())) return;
+    void syncOutboxToServiceWorker(userId, sharedOutbox.forWorker());
   });
   const pinnedMessages = createSaver(SMALL_SLICE_DELAY_MS, (userId, state) =>
     savePinnedMessagesForUser(userId, state.pinnedMessages),
   );
-  const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, (userId, state) =>
-    saveFileTransfersForUser(userId, state.fileTransfers),
-  );
+  const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, sharedTransfers.save);
   const history = createSaver(LARGE_SLICE_DELAY_MS, (userId) => {
     // The snapshot about to be replaced may hold the only stored copy of another tab's waiting line.
     sharedOutbox.adopt(userId);
@@ -80,10 +79,12 @@ export function createSavers({ store, sharedOutbox, sharedDrafts, isLoadedFor }:
     scheduleSaveFileTransfers: fileTransfers.schedule,
     scheduleSaveHistoryCache: history.schedule,
     flushSaveOutbox,
+    flushSaveFileTransfers,
     flushAll,
     // What other tabs have stored meanwhile.
     adoptOutbox: forLoadedUser(sharedOutbox.adopt),
     adoptDrafts: forLoadedUser(sharedDrafts.adopt),
+    adoptFileTransfers: forLoadedUser(sharedTransfers.adopt),
   };
 }
 

@@ -1,14 +1,17 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { settleAccepted } from "./outbox-lines";
-import { listOutbox } from "./outbox-records";
+import { clamp } from "../../core/numbers";
+import { settleAccepted, updateOwnLines } from "./outbox-lines";
+import { listOutbox, MAX_STALL_MS } from "./outbox-records";
 
 const ECHO_WINDOW_SECONDS = 12;
 
-/** A message that waited is stamped by the server when it is written, not when it was typed. */
-function secondsApart({ ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): number {
-  return Math.min(Math.abs(ts - row.ts), Math.abs(lastAttemptAt / 1000 - row.ts));
+/** The server stamps a message when it arrives: at any moment up to the end of its last attempt. */
+function secondsApart({ ts, scheduleAt = 0, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): number {
+  const latest = lastAttemptAt / 1000;
+  const earliest = clamp(Math.max(ts, scheduleAt / 1000), latest - MAX_STALL_MS / 1000, latest);
+  return Math.min(Math.abs(ts - row.ts), Math.abs(clamp(row.ts, earliest, latest) - row.ts));
 }
 
 function findEchoed(entries: readonly OutboxEntry[], row: ChatMessage): OutboxEntry | undefined {
@@ -25,13 +28,30 @@ function isShownBy(holder: ChatMessage | undefined, row: ChatMessage): boolean {
   return holder !== undefined && Boolean(row.edited || holder.text === row.text);
 }
 
-/** A line restored from a snapshot that was written before its answer came: it has no entry, and so counts as failed. */
+/** Another text alone proves nothing, for a server may tidy what it stores; the row must be some other message. */
+function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, lines: readonly ChatMessage[]): boolean {
+  if (!row || row.edited || line.edited || line.text.trim() === row.text.trim()) return false;
+  return row.ts < line.ts - ECHO_WINDOW_SECONDS || lines.some(({ localId, text }) => localId && text === row.text);
+}
+
+/** The row would replace such a line without a trace. It counts as failed instead, until its own row turns up. */
+function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
+  const lines = state.conversations[chatKey] ?? [];
+  const rowsById = new Map(rows.map((row) => [row.id, row]));
+  const isStray = (line: ChatMessage) =>
+    Boolean(line.localId && line.id) && hasStrayAnswer(line, rowsById.get(line.id), lines);
+  if (!lines.some(isStray)) return state;
+  return updateOwnLines(state, chatKey, isStray, (line) => ({ ...line, id: null, status: "error" }));
+}
+
+/** A line without an entry counts as failed: its answer went astray, or came after the snapshot was written. */
 function findGivenUp(failed: readonly ChatMessage[], row: ChatMessage): ChatMessage | undefined {
   return failed.find(({ text, ts }) => text === row.text && row.ts >= ts - ECHO_WINDOW_SECONDS);
 }
 
 /** Settles the messages whose answer never came but which a page of history shows on the server. Run it before merging. */
-export function settleOutboxEchoes(state: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
+export function settleOutboxEchoes(before: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
+  const state = withoutStrayAnswers(before, chatKey, rows);
   const lines = state.conversations[chatKey] ?? [];
   let failed = lines.filter(({ id, status, localId }) => status === "error" && localId && !id);
   if (!state.outbox[chatKey] && failed.length === 0) return state;

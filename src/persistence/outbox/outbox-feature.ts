@@ -4,11 +4,16 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send, SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
+import { PAGE_ROWS } from "../history/engine/history-limits";
+import { historyRequestForChatKey } from "../history/history-request";
+import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
+import { createAnswerCheck } from "./answer-check";
 import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
 import { settleShownEchoes } from "./outbox-echo";
 import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, refsOf, withHold } from "./outbox-lines";
@@ -25,8 +30,8 @@ interface OutboxOptions {
   savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox" | "flushSaveOutbox">;
   /** The part of the outbox that the device refused to store, so that no other tab knows of it. */
   unsharedOutbox: () => OutboxMap;
-  /** Fetches the chat's newest history. Settles once the answer has been applied, or when none will come. */
-  catchUp: (chatKey: string) => Promise<unknown>;
+  /** Fetches the chat's newest history. True once the answer has been applied, false when none will come. */
+  catchUp: (chatKey: string) => Promise<boolean>;
   reportIncident: ReportIncident;
 }
 
@@ -35,26 +40,50 @@ export function sendFrameOf({ to = "", room, text, silent }: OutboxEntry, line?:
   return { type: "send", ...(room ? { room } : { to }), text, ...(silent && { silent }), ...refsOf(line) };
 }
 
+/**
+ * An attempt that went unanswered may have arrived all the same; if so, history settles the entry. And the server
+ * reports on old direct messages when their peer comes online: only a known id tells that from an answer.
+ */
+function needsHistory(state: AppState, { chatKey, attempts, to }: OutboxItem): boolean {
+  const { source, reconcilePending } = getHistorySync(state, chatKey);
+  return Boolean(attempts || (to && (source !== "server" || reconcilePending)));
+}
+
 /** Sends what waits in the outbox, and follows every message from the socket to its answer. */
 export function createOutboxFeature(options: OutboxOptions) {
   const { store, send, sendLedger, savers, unsharedOutbox, catchUp, reportIncident } = options;
   const siblingSends = createSiblingSends(store, catchUp);
+  const answerCheck = createAnswerCheck(store, sendLedger, catchUp);
   // A wait longer than a timer can hold ends early, and that drain sets the timer again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
   let mergingUserId: string | null = null;
 
-  /** An attempt that went unanswered may have arrived all the same. If so, the history's answer settles the entry. */
-  function isClearedToSend({ chatKey, attempts, lastAttemptAt = 0 }: OutboxItem): boolean {
-    if (!attempts) return true;
+  /** After a long absence the newest page may not reach back to an attempt, which followed the last message held. */
+  async function lookAtHistory(chatKey: string): Promise<void> {
+    const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
+    if (!(await catchUp(chatKey)) || !lastHeldId) return;
+    const request = historyRequestForChatKey(chatKey);
+    const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
+    if (!request || !leavesGap || !store.get().outbox[chatKey]?.some(({ attempts }) => attempts)) return;
+    send({ ...request, since_id: lastHeldId, limit: PAGE_ROWS });
+    // The server answers in order, so that page is in by the end of this.
+    await catchUp(chatKey);
+  }
+
+  function isClearedToSend(item: OutboxItem): boolean {
+    if (!needsHistory(store.get(), item)) return true;
+    const { chatKey, lastAttemptAt = 0 } = item;
     const latest = historyChecks.get(chatKey);
     if (latest && (latest.askedAt > lastAttemptAt || lastAttemptAt > nowMs())) return latest.done;
 
     const check = { askedAt: nowMs(), done: false };
     historyChecks.set(chatKey, check);
-    void catchUp(chatKey).then(() => {
+    void lookAtHistory(chatKey).then(() => {
       check.done = true;
+      // A look that the end of the session cut short must not count for the next.
+      if (!isSignedInAndConnected(store.get())) historyChecks.delete(chatKey);
       drainOutbox();
     });
     return false;
@@ -147,6 +176,7 @@ export function createOutboxFeature(options: OutboxOptions) {
   function onLogout(): void {
     historyChecks.clear();
     siblingSends.forget();
+    answerCheck.forget();
     mergingUserId = null;
     setServiceWorkerOutboxUser(null);
   }
@@ -158,7 +188,8 @@ export function createOutboxFeature(options: OutboxOptions) {
     if (store.get().selfId !== userId) return;
     if (copy) {
       savers.adoptOutbox();
-      store.set((state) => mergeWorkerOutbox(state, copy, (id) => heldIds.has(id) || Boolean(sendLedger.answerTo(id))));
+      const wasKnown = (id: string) => heldIds.has(id) || sendLedger.isUnanswered(id) || sendLedger.isAnswered(id);
+      store.set((state) => mergeWorkerOutbox(state, copy, wasKnown));
       savers.scheduleSaveOutbox();
     }
     setServiceWorkerOutboxUser(userId);
@@ -181,6 +212,7 @@ export function createOutboxFeature(options: OutboxOptions) {
     syncFromServiceWorker,
     onSendWritten,
     onSendFailed,
+    checkAnswers: answerCheck.checkAnswers,
     onFileOfferResult: siblingSends.onFileOfferResult,
     listUnansweredSends: sendLedger.list,
     onUnansweredSends,

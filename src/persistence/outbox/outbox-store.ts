@@ -1,5 +1,5 @@
 import type { OutboxMap } from "../../core/model/composer";
-import { deviceStorage } from "../../core/platform/storage";
+import { deviceStorage, tabStorage } from "../../core/platform/storage";
 import { isRecord } from "../../core/readers";
 import { removeHistorySnapshots } from "../snapshot/snapshot-store";
 import { userStoreKey } from "../stores/user-store";
@@ -21,4 +21,14 @@ export function saveOutboxForUser(userId: string, outbox: OutboxMap): boolean {
   // History can be fetched again; an unsent message exists nowhere else.
   removeHistorySnapshots();
   return write();
+}
+
+/** What the device has refused is kept for this tab alone, whose storage has a quota of its own. */
+export function saveSpareOutbox(userId: string, outbox: OutboxMap): void {
+  if (Object.keys(outbox).length > 0) tabStorage.setJson(outboxKey(userId), outbox);
+  else tabStorage.remove(outboxKey(userId));
+}
+
+export function loadSpareOutbox(userId: string): OutboxMap {
+  return normalizeOutbox(tabStorage.getJson(outboxKey(userId)));
 }

@@ -53,6 +53,7 @@ export function createSendLedger() {
     abandon,
     list: (): SendTag[] => unanswered,
     isUnanswered: (localId: string) => unanswered.some((send) => send.localId === localId),
+    isAnswered: (localId: string) => answers.has(localId),
     answerTo: (localId: string) => answers.get(localId),
   };
 }

@@ -5,6 +5,7 @@ import { hasSameJson, mergeChanges } from "../../core/records";
 import type { Store } from "../../core/store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
+import { uniqueBy } from "../stores/stored-keys";
 import {
   findEntry,
   findLine,
@@ -14,8 +15,8 @@ import {
   withHold,
   withLinesFor,
 } from "./outbox-lines";
-import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
-import { loadOutboxForUser, saveOutboxForUser } from "./outbox-store";
+import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem, requeued } from "./outbox-records";
+import { loadOutboxForUser, loadSpareOutbox, saveOutboxForUser, saveSpareOutbox } from "./outbox-store";
 import type { SendLedger } from "./send-ledger";
 
 /** Storage has no lock, and one tab's write takes a moment to show in the others: this long, on a busy device. */
@@ -36,14 +37,16 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   /** A stored "sending" may be about a socket that is long gone; only the ledger knows this one. */
   function withLiveStatus<Entry extends OutboxEntry>(entry: Entry): Entry {
     if (entry.status === "sent") return entry;
-    return { ...entry, status: sendLedger.isUnanswered(entry.localId) ? "sending" : "queued" };
+    return sendLedger.isUnanswered(entry.localId) ? { ...entry, status: "sending" } : requeued(entry);
   }
 
   /** The stored outbox of a user who has just signed in. */
   function load(userId: string): OutboxMap {
     lastSeen = loadOutboxForUser(userId) ?? {};
     isRefused = false;
-    return groupByChat(listOutbox(lastSeen).map(withLiveStatus));
+    // A duplicated tab inherits the spare copy of its source, which may have sent from it since.
+    const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !sendLedger.isAnswered(localId));
+    return groupByChat(uniqueBy([...spare, ...listOutbox(lastSeen)], ({ localId }) => localId).map(withLiveStatus));
   }
 
   /** Whether an entry can be missing only because another tab wrote before it had seen it. */
@@ -86,6 +89,15 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
     return listOutbox(store.get().outbox).filter(({ localId }) => !seen.has(localId));
   }
 
+  /** Those, and the ones whose latest attempt it lacks. */
+  function listUnsaved(): OutboxItem[] {
+    const seen = byLocalId(lastSeen);
+    return listOutbox(store.get().outbox).filter(({ localId, attempts = 0 }) => {
+      const stored = seen.get(localId);
+      return !stored || attempts > (stored.attempts ?? 0);
+    });
+  }
+
   function write(userId: string): void {
     const state = store.get();
     const added = listUnstored();
@@ -114,9 +126,17 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
     adopt(userId);
     // A needless write could undo one of another tab.
     if (!hasSameJson(store.get().outbox, loadOutboxForUser(userId))) write(userId);
+    saveSpareOutbox(userId, groupByChat(listUnsaved()));
   }
 
-  return { load, adopt, save, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
+  /** The worker is spared what is on the socket, unless its copy is the only one that would outlive the tab. */
+  function forWorker(): OutboxMap {
+    const { outbox } = store.get();
+    if (!isRefused) return outbox;
+    return groupByChat(listOutbox(outbox).map((item) => (item.status === "sending" ? requeued(item) : item)));
+  }
+
+  return { load, adopt, save, forWorker, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
 }
 
 export type SharedOutbox = ReturnType<typeof createSharedOutbox>;

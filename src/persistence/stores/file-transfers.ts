@@ -52,11 +52,15 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
   };
 }
 
-function normalizePersistedTransfers(values: readonly unknown[]): FileTransfer[] {
+export function normalizePersistedTransfers(values: readonly unknown[]): FileTransfer[] {
   return normalizeRuntimeTransfers(values.flatMap((value) => normalizeFileTransfer(value) ?? []));
 }
 
-export const { load: loadFileTransfersForUser, save: saveFileTransfersForUser } = createUserStore<FileTransfer[]>({
+export const {
+  keyFor: fileTransfersKey,
+  load: loadFileTransfersForUser,
+  save: saveFileTransfersForUser,
+} = createUserStore<FileTransfer[]>({
   keyPrefix: "tolvira_file_transfers_v1",
   version: 1,
   read: (stored) => normalizePersistedTransfers(asList(stored.transfers)),

@@ -1,7 +1,6 @@
 import { NO_CONNECTION } from "../../core/guards";
 import type { AppState, ConnectionState } from "../../core/model/app-state";
-import type { OutboxEntry } from "../../core/model/composer";
-import type { ChatMessage } from "../../core/model/message";
+import { requeued } from "../../persistence/outbox/outbox-records";
 import type { ConnectionStatus } from "./gateway";
 
 export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
@@ -26,13 +25,14 @@ export function requeueSendingOnDisconnect(state: AppState): AppState {
   let { outbox, conversations } = state;
 
   for (const [key, entries] of Object.entries(state.outbox)) {
-    const requeued = requeue(entries, (entry) => entry.status === "sending");
-    if (requeued) outbox = { ...outbox, [key]: requeued };
+    const queued = changeWhere(entries, (entry) => entry.status === "sending", requeued);
+    if (queued) outbox = { ...outbox, [key]: queued };
 
     const waiting = new Set<unknown>(entries.map((entry) => entry.localId));
-    const lines = requeue(
+    const lines = changeWhere(
       conversations[key] ?? [],
       (line) => line.kind === "out" && line.id == null && line.status !== "queued" && waiting.has(line.localId),
+      (line) => ({ ...line, status: "queued" as const }),
     );
     if (lines) conversations = { ...conversations, [key]: lines };
   }
@@ -40,6 +40,6 @@ export function requeueSendingOnDisconnect(state: AppState): AppState {
 }
 
 /** Null when no item is affected, so that the list can keep its identity. */
-function requeue<Item extends OutboxEntry | ChatMessage>(items: Item[], isDue: (item: Item) => boolean): Item[] | null {
-  return items.some(isDue) ? items.map((item) => (isDue(item) ? { ...item, status: "queued" } : item)) : null;
+function changeWhere<Item>(items: Item[], isDue: (item: Item) => boolean, change: (item: Item) => Item): Item[] | null {
+  return items.some(isDue) ? items.map((item) => (isDue(item) ? change(item) : item)) : null;
 }

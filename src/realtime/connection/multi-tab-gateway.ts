@@ -169,13 +169,18 @@ export class MultiTabGateway implements Gateway {
         this.greet(from);
         break;
       case "send":
-        this.leader?.write(message.payload, message.tag, from);
+        if (!this.isOnSocket(message.tag)) this.leader?.write(message.payload, message.tag, from);
         break;
       case "logout":
         this.clearQueues();
         this.listener.onLogoutElsewhere(message.userId);
         break;
     }
+  }
+
+  /** On a full device two tabs can hold one message without knowing of each other, and both send it when it is due. */
+  private isOnSocket(tag: SendTag | undefined): boolean {
+    return this.listener.listUnansweredSends().some(({ localId }) => localId === tag?.localId);
   }
 
   private greet(joiner: string): void {

@@ -9,6 +9,8 @@ export interface FrameServices {
   /** Saves and then forgets everything of the signed-in user, as a logout does, but tells nobody. */
   resetAccount: () => void;
   sendLedger: SendLedger;
+  /** Holds the answers that were dealt out in this chat against its history. */
+  checkAnswers: (chatKey: string) => void;
   lastReadRaisedAt: { pass: (chatKey: string) => boolean };
 }
 

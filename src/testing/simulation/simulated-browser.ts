@@ -62,7 +62,12 @@ function startTab(pageId: string, account: { id: string }) {
     focusComposer: nothing,
     markChatAutoScroll: nothing,
   });
-  const services = { ...frameServices(store, send), resetAccount, sendLedger };
+  const services = {
+    ...frameServices(store, send),
+    resetAccount,
+    sendLedger,
+    checkAnswers: outboxFeature.checkAnswers,
+  };
   const { gateway } = createGatewayConnection({
     store,
     pageId,

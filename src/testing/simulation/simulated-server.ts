@@ -1,6 +1,7 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asNumber, asText } from "../../core/readers";
 import { FakeSocket, stubSockets } from "../fakes/fake-socket";
+import { PEER_ID, SELF_ID } from "../messages";
 
 export interface ServerMessage {
   id: number;
@@ -39,12 +40,16 @@ export function simulateServer() {
     return { type: to && !faults.peerOnline ? "message_queued" : "message_delivered", to, room, id };
   }
 
-  function historyOf({ peer, room, since_id, before_id }: GatewayMessage): GatewayMessage {
+  function historyOf({ peer, room, since_id, before_id, limit }: GatewayMessage): GatewayMessage {
     const isAsked = ({ id }: ServerMessage) => id > (asNumber(since_id) ?? 0) && id < (asNumber(before_id) || Infinity);
     const rows = messages
       .filter((message) => message.from === session.userId && message.chat === (peer ?? room) && isAsked(message))
       .map(({ id, ts, from, text }) => ({ id, ts, from, to: peer, text, delivered: faults.peerOnline }));
-    return { type: "history_result", peer, room, rows, ...(since_id ? { since_id } : { before_id, has_more: false }) };
+    const count = asNumber(limit) ?? rows.length;
+    const page = since_id
+      ? { since_id, rows: rows.slice(0, count) }
+      : { before_id, rows: rows.slice(-count), has_more: rows.length > count };
+    return { type: "history_result", peer, room, ...page };
   }
 
   function answer(frame: GatewayMessage): GatewayMessage[] {
@@ -77,6 +82,11 @@ export function simulateServer() {
     faults,
     serve,
     deliver,
+    /** Stores a message to the peer that the user has sent from elsewhere, and tells nobody. */
+    add(text: string): void {
+      const ts = Date.now() / 1000;
+      messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat: PEER_ID, text, frame: { type: "send" } });
+    },
     texts: () => messages.map(({ text }) => text),
     push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
     loseAnswer: () => void current().answers.shift(),

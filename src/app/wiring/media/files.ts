@@ -14,6 +14,7 @@ export function wireFiles(app: AppContext): void {
     chatHost: layout.chatHost,
     getBufferedAmount: features.gateway.getBufferedAmount,
     scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
+    flushSaveFileTransfers: features.savers.flushSaveFileTransfers,
     markChatAutoScroll: features.historyFeature.markChatAutoScroll,
     recordRoomLastReadEntry: features.readReceiptsFeature.recordRoomLastReadEntry,
     maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,

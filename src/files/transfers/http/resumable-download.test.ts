@@ -5,9 +5,9 @@ import { registerFileUrlToken } from "./file-urls";
 import { isDataPlaneFailure, resumableDownload } from "./resumable-download";
 
 const FILE = "0123456789";
-type Answer = () => Response;
+type Answer = () => Response | Promise<Response>;
 
-function body(text: string, { status = 200, cut = false, range = "" } = {}): Answer {
+function body(text: string, { status = 200, cut = false, stalls = false, range = "" } = {}): Answer {
   return () => {
     const blocks = [new TextEncoder().encode(text)];
     const stream = new ReadableStream(
@@ -15,7 +15,7 @@ function body(text: string, { status = 200, cut = false, range = "" } = {}): Ans
         pull(controller) {
           if (blocks.length > 0) controller.enqueue(blocks.pop());
           else if (cut) controller.error(new TypeError("network error"));
-          else controller.close();
+          else if (!stalls) controller.close();
         },
       },
       { highWaterMark: 0 },
@@ -67,6 +67,8 @@ async function download(answers: Answer[], overrides: Partial<Parameters<typeof 
 
 test.each<[string, Answer[]]>([
   ["a cut body", [cutShort, from(4)]],
+  ["a body that stalls", [body("0123", { stalls: true }), from(4)]],
+  ["an answer that never begins", [cutShort, () => new Promise(() => {}), from(4)]],
   ["a body that ends early", [body("0123"), from(4)]],
   ["a lost connection and a server error", [offline, refusal(500), body(FILE)]],
   ["an ignored range", [cutShort, body(FILE)]],

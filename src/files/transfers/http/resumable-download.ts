@@ -3,6 +3,7 @@ import { asPositiveInteger, asText } from "../../../core/readers";
 import { isServerBusy, isServerError, type RetryPolicy, retryDelayMs } from "../retry-policy";
 import { authorizeFileUrl } from "./file-urls";
 import { parseContentRange, parseRetryAfterSeconds } from "./response-headers";
+import { fetchUnlessStalled, unlessStalled } from "./stall-limit";
 
 const MAX_URL_REFRESHES = 2;
 
@@ -80,7 +81,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
 
   function request(): Promise<Response> {
     const range = offset > 0 && { Range: `bytes=${offset}-`, ...(etag && { "If-Range": etag }) };
-    return fetch(target.url, { headers: { ...target.headers, ...range }, cache: "no-store", signal });
+    return fetchUnlessStalled(target.url, { headers: { ...target.headers, ...range }, cache: "no-store", signal });
   }
 
   async function deliver(bytes: Uint8Array<ArrayBuffer>): Promise<void> {
@@ -101,7 +102,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     const reader = response.body.getReader();
     try {
       for (;;) {
-        const block = await reader.read().catch((error: unknown) => ({ error }));
+        const block = await unlessStalled(reader.read()).catch((error: unknown) => ({ error }));
         failIfCancelled();
         if ("error" in block) return await backOff(block.error);
         if (block.done) return true;

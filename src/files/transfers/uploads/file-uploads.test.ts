@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
-import { KIB } from "../../../core/units";
+import { KIB, MINUTE_MS } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
@@ -37,6 +37,7 @@ function setUp(state: Partial<AppState> = {}) {
     nextTransferId: () => `ft-${++lastId}`,
     markChatAutoScroll() {},
     onFileIdResolved() {},
+    flushSaveFileTransfers() {},
   });
   const answer = (fields = {}) =>
     uploads.handleMessage({ type: "file_offer_result", ok: true, local_id: "ft-1", file_id: "f", ...fields });
@@ -231,6 +232,15 @@ describe("over HTTP", () => {
     store.set({ conn: "connected", authed: true, selfId });
     await settle();
     expect([types(), uploads.isUploadActive("f")]).toEqual([frames, false]);
+  });
+
+  test("a server that never answers does not hold up the next file for ever", async () => {
+    stubFetch(() => new Promise(() => {}));
+    const { uploads, upload, types, transfer } = setUp();
+    await upload(10, OVER_HTTP);
+    uploads.sendFile(fileOf(10), PEER);
+    await vi.advanceTimersByTimeAsync(15 * MINUTE_MS);
+    expect([transfer()?.status, types()]).toEqual(["error", ["offer", "offer"]]);
   });
 
   test("an aborted upload stops without a word", async () => {

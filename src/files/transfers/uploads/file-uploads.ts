@@ -17,6 +17,7 @@ interface FileUploadsOptions extends UploadTransportOptions, FileTransferStateFe
   fileUploadMaxConcurrency: number;
   isFileHttpDisabled: () => boolean;
   nextTransferId: () => string;
+  flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   onFileIdResolved: (fileId: string, file: File) => void;
 }
@@ -112,6 +113,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       progress: 0,
       error: null,
     }));
+    // At once: its progress keeps putting the next save off, and a file with no record would pass for sent.
+    options.flushSaveFileTransfers();
     options.onFileIdResolved(fileId, job.file);
     store.set({ status: `Загрузка на сервер: ${job.name}` });
 
@@ -120,6 +123,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const upload = uploadUrl ? transports.uploadViaHttp(job, uploadUrl) : transports.uploadViaGateway(job);
     void upload.finally(() => {
       uploading.delete(job);
+      options.flushSaveFileTransfers();
       pumpUploadQueue();
     });
   }
@@ -178,10 +182,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     offered.clear();
     jobs.forEach(transports.reportFailed);
   }
-
-  // Uploads end with their page, and only finished transfers are stored: without a failure on record, the next visit
-  // would show the file as sent. Capturing puts this before the last save.
-  window.addEventListener("pagehide", () => uploading.forEach(transports.reportFailed), { capture: true });
 
   let seen = store.get();
   store.subscribe(() => {

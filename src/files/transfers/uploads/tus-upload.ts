@@ -1,7 +1,8 @@
 import { sleep } from "../../../core/async/sleep";
 import { asInteger, asRecord, asText } from "../../../core/readers";
-import { KIB } from "../../../core/units";
+import { KIB, MINUTE_MS } from "../../../core/units";
 import { authorizeFileUrl } from "../http/file-urls";
+import { fetchUnlessStalled } from "../http/stall-limit";
 import {
   isRetryableUploadError,
   isServerBusy,
@@ -13,6 +14,8 @@ import {
 import type { FileUploadJob } from "./upload-job";
 
 const HTTP_UPLOAD_CHUNK_BYTES = 256 * KIB;
+/** `fetch` tells nothing of how far a body has got, so a piece gets time enough for the slowest of networks. */
+const PIECE_LIMIT_MS = 2 * MINUTE_MS;
 
 export interface HttpUploadFailure {
   reason: string;
@@ -43,7 +46,7 @@ export async function sendTusPieces(
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
-      const response = await fetch(url, init);
+      const response = await fetchUnlessStalled(url, init, init.body ? PIECE_LIMIT_MS : undefined);
       httpStatus = response.status;
       return response;
     } catch (error) {

@@ -1,6 +1,6 @@
 import { sleep } from "../../../core/async/sleep";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
-import type { FileTransfer } from "../../../core/model/files";
+import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
@@ -44,7 +44,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
   }
 
   function reportFailed(job: FileUploadJob): void {
-    report(job, { status: "error", error: "upload_failed" }, `Ошибка загрузки: ${job.name}`);
+    report(job, { status: "error", error: UPLOAD_FAILED }, `Ошибка загрузки: ${job.name}`);
   }
 
   function reportHttpFailure(job: AcceptedUploadJob, { reason, httpStatus }: HttpUploadFailure): void {

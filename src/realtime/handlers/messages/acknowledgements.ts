@@ -15,7 +15,7 @@ import {
 } from "../../../persistence/outbox/outbox-lines";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
-/** The codes with which the server refuses a message. Any other code answers some other request. */
+/** The codes with which the server refuses a message. Any other code most likely answers some other request. */
 const SEND_ERROR_TEXTS = new Map([
   ["not_in_group", "Вы не участник этого чата (примите приглашение или попросите добавить вас)"],
   ["group_post_forbidden", "В этом чате вам запрещено писать"],
@@ -70,12 +70,13 @@ export const acknowledgementHandlers = {
     patch((current) => withSystemLine(refuse(current, refused), dmKey(to), `[blocked] ${reason}`));
   },
 
-  error(frame, { state, patch, sendLedger }) {
+  error(frame, { state, patch, sendLedger, checkAnswers }) {
     const code = asText(frame.message ?? "error");
     const text = serverErrorText(code);
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.
     const refused = SEND_ERROR_TEXTS.has(code) ? sendLedger.takeRefused() : undefined;
     patch({ status: `Ошибка: ${text}` });
+    if (!refused) for (const { chatKey } of sendLedger.list()) checkAnswers(chatKey);
     if (!refused || !state.selfId) return;
     patch((current) => withSystemLine(refuse(current, refused), refused.chatKey, `[ошибка] ${text}`));
   },
@@ -86,13 +87,16 @@ function markLines(state: AppState, key: string, matches: (line: ChatMessage) =>
 }
 
 /** The server has stored a message, or says once more how far an earlier one has got. */
-function accept({ state, patch, sendLedger }: FrameContext, key: string, id: number | null, status: MessageStatus) {
+function accept(context: FrameContext, key: string, id: number | null, status: MessageStatus) {
+  const { state, patch, sendLedger, checkAnswers } = context;
   const holder = id === null ? undefined : state.conversations[key]?.findLast((line) => line.id === id);
   const answered = isAnotherMessage(state, holder, sendLedger.oldest(key))
     ? undefined
     : sendLedger.takeAccepted(key, id, status);
   const localId = answered?.localId ?? holder?.localId;
   if (!state.selfId) return;
+  // An answer is left over when its message has been given another frame for one.
+  if (!answered && !holder) checkAnswers(key);
   patch((current) => {
     const settled = localId ? settleAccepted(current, { chatKey: key, localId }, { id, status }) : current;
     return holder ? markLines(settled, key, (line) => line.id === id, status) : settled;

@@ -1,0 +1,133 @@
+import { describe, expect, test, vi } from "vitest";
+import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
+import { limitDeviceStorage } from "../testing/fakes/storage-quota";
+import { outboxEntry, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
+import { type SimulatedTab, simulateBrowser } from "../testing/simulation/simulated-browser";
+
+const ownLines = (tab: SimulatedTab) =>
+  tab.lines().flatMap(({ kind, id, text, status }) => (kind === "out" ? `${text}: ${id ?? status}` : []));
+
+describe("with no room on the device", () => {
+  test.each([
+    ["was lost on the way", 0],
+    ["had arrived", 1],
+  ])("an unanswered message that %s is on the server once after a reload", async (_, servedCount) => {
+    limitDeviceStorage(0);
+    const { server, openTab, run, settle } = simulateBrowser();
+    const first = await openTab();
+    first.say("hi");
+    await settle();
+    server.serve(servedCount);
+    first.crash();
+    const second = await openTab();
+    await run(5000);
+    expect([server.texts(), ownLines(second)]).toEqual([["hi"], ["hi: 1"]]);
+    expect(JSON.stringify({ ...sessionStorage })).not.toContain("hi");
+  });
+
+  test("a message that two tabs hold goes once", async () => {
+    limitDeviceStorage(0);
+    const { server, openTab, run, settle } = simulateBrowser();
+    (await openTab()).say("later", { mode: "schedule", scheduleAt: Date.now() + 60_000 });
+    await settle();
+    await openTab();
+    await run(65_000);
+    expect(server.texts()).toEqual(["later"]);
+  });
+});
+
+test.each(["drop", "crash"])("a message that took a minute to arrive is not repeated after a %s", async (end) => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("hi");
+  await vi.advanceTimersByTimeAsync(60_000);
+  server.serve();
+  if (end === "drop") server.drop();
+  else tab.crash();
+  await openTab();
+  await run(10_000);
+  expect(server.texts()).toEqual(["hi"]);
+});
+
+test("a message whose answer was lost is not repeated although the chat has moved on by pages", async () => {
+  const { server, openTab, exchange, run } = simulateBrowser();
+  const first = await openTab();
+  first.say("hello");
+  await exchange();
+  first.say("hi");
+  server.serve();
+  first.close();
+  for (let count = 0; count < 1000; count++) server.add("from another device");
+  await openTab();
+  await run(5000);
+  expect(server.texts().filter((text) => text === "hi")).toHaveLength(1);
+});
+
+describe("an answer that is meant for something else", () => {
+  const lateReport = { type: "message_delivered", to: PEER_ID, id: 1 };
+
+  /** The device knows nothing of this older message. */
+  function withUnseenMessage() {
+    const browser = simulateBrowser();
+    browser.server.add("old");
+    vi.advanceTimersByTime(60_000);
+    return browser;
+  }
+
+  test("cannot take a message that has waited out of the outbox", async () => {
+    const { server, startNewTab, run, settle } = withUnseenMessage();
+    saveOutboxForUser(SELF_ID, { [PEER_KEY]: [outboxEntry("a", { text: "new", ts: Date.now() / 1000 })] });
+    const tab = startNewTab();
+    while (tab.lines().every(({ status }) => status !== "sending")) {
+      server.serve();
+      server.deliver();
+      await settle();
+    }
+    server.push(lateReport);
+    server.drop();
+    await run(10_000);
+    expect(server.texts()).toEqual(["old", "new"]);
+  });
+
+  test.each([
+    ["arrives", false, "new: 2"],
+    ["is lost", true, "new: error"],
+  ])("is taken back from a message that then %s", async (_, isLost, shown) => {
+    const { server, openTab, run } = withUnseenMessage();
+    const tab = await openTab();
+    tab.say("new");
+    server.push(lateReport);
+    if (isLost) server.drop();
+    await run(5000);
+    if (isLost) void tab.history.catchUp(PEER_KEY);
+    await run(1000);
+    expect(ownLines(tab)).toEqual(["old: 1", shown]);
+  });
+
+  test("leaves no message failed that the server has stored", async () => {
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    tab.say("one");
+    tab.say("two");
+    server.push({ type: "error", message: "rate_limited" });
+    await run(5000);
+    expect(ownLines(tab)).toEqual(["one: 1", "two: 2"]);
+  });
+
+  test("does not pass off as sent a message that was refused with an unknown code", async () => {
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    server.faults.refusals = 1;
+    tab.say("one");
+    server.serve();
+    server.loseAnswer();
+    server.push({ type: "error", message: "internal" });
+    await run(5000);
+    for (const text of ["two", "three"]) {
+      tab.say(text);
+      await run(20_000);
+    }
+    expect(ownLines(tab).sort()).toEqual(["one: error", "three: 2", "two: 1"]);
+    expect(server.texts()).toEqual(["two", "three"]);
+  });
+});
