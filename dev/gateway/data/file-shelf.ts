@@ -9,6 +9,9 @@ import { newId, sha256 } from "./secrets";
 
 const THUMB_SIDE_PX = 480;
 
+/** Unlike JPEG, it keeps the transparency of a sticker. */
+export const THUMB_MIME = "image/webp";
+
 /** The bytes of the files, on disk. Both upload transports write to the same place. */
 export function createFileShelf(dataDir: string, db: Database) {
   const directory = join(dataDir, "files");
@@ -16,7 +19,7 @@ export function createFileShelf(dataDir: string, db: Database) {
   const store = new FileStore({ directory });
 
   const pathOf = (file: StoredFile) => join(directory, file.id);
-  const thumbPathOf = (file: StoredFile) => `${pathOf(file)}.thumb.jpg`;
+  const thumbPathOf = (file: StoredFile) => `${pathOf(file)}.thumb.webp`;
 
   async function reserve(fields: Pick<StoredFile, "ownerId" | "name" | "size" | "mime">): Promise<StoredFile> {
     const file: StoredFile = { ...fields, id: newId("f"), sha256: null, picture: null, chats: new Set() };
@@ -31,8 +34,7 @@ export function createFileShelf(dataDir: string, db: Database) {
       const thumb = await sharp(bytes)
         .autoOrient()
         .resize(THUMB_SIDE_PX, THUMB_SIDE_PX, { fit: "inside", withoutEnlargement: true })
-        .flatten({ background: "white" })
-        .jpeg()
+        .webp()
         .toFile(thumbPathOf(file));
       return { width, height, thumbWidth: thumb.width, thumbHeight: thumb.height };
     } catch {

@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import type { FileShelf } from "../data/file-shelf";
+import { type FileShelf, THUMB_MIME } from "../data/file-shelf";
 import type { Grant } from "../socket/hub";
 
 /** The range asked for, unless the client's validator shows that its first bytes are of another file. */
@@ -25,7 +25,7 @@ export async function serveDownload(shelf: FileShelf, { file, purpose }: Grant, 
   // The type is the sender's text; only a well-formed one may become a header.
   const mime = /^[\w.+-]+\/[\w.+-]+/.exec(file.mime ?? "")?.[0] ?? "application/octet-stream";
   response.writeHead(range ? 206 : 200, {
-    "Content-Type": isThumbnail ? "image/jpeg" : mime,
+    "Content-Type": isThumbnail ? THUMB_MIME : mime,
     "Content-Length": range ? range.end - range.start + 1 : size,
     "Cache-Control": "private, no-store",
     "Accept-Ranges": "bytes",

@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { appendFile, stat } from "node:fs/promises";
 import { asPositiveInteger, asRawText, asText } from "../../../src/core/readers";
 import { addMessage } from "../data/chats";
-import { mayDownload } from "../data/file-shelf";
+import { mayDownload, THUMB_MIME } from "../data/file-shelf";
 import type { StoredFile } from "../data/records";
 import { newId, newToken } from "../data/secrets";
 import { deliver, writableChat } from "../socket/delivery";
@@ -47,7 +47,7 @@ function sendUrls(file: StoredFile, request: Request): void {
   const preview = picture && {
     thumb_url: thumb?.url,
     thumb_auth_token: thumb?.token,
-    thumb_mime: "image/jpeg",
+    thumb_mime: THUMB_MIME,
     thumb_w: picture.thumbWidth,
     thumb_h: picture.thumbHeight,
     media_w: picture.width,
