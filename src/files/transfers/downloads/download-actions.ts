@@ -113,7 +113,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
       if (target === "download") saveWhenDownloaded(fileId, file.name);
     } else {
       enqueueFileGet(fileId, { priority: "high", recover: true });
-      downloads.open(fileId, file, "awaited", { streamId });
+      downloads.open(fileId, file, "awaited", { stream: { streamId, streamSaves: target === "download" } });
       store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });
     }
   }

@@ -24,6 +24,8 @@ export interface FileDownloadState extends FileMeta, ProgressMeter {
   received: number;
   /** The service worker's stream that receives the bytes. */
   streamId: string | null;
+  /** That stream ends in a file on the disk, not in the viewer. */
+  streamSaves: boolean;
   silenceTimer?: ReturnType<typeof setTimeout>;
 }
 
@@ -39,7 +41,7 @@ interface RunningDownloadsOptions extends Pick<FileTransferStateFeature, "update
 }
 
 interface OpenOptions {
-  streamId?: string | null;
+  stream?: Pick<FileDownloadState, "streamId" | "streamSaves">;
   record?: Partial<FileTransfer>;
 }
 
@@ -80,10 +82,22 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     fileId: string,
     { name, size, mime }: FileMeta,
     channel: FileDownloadState["channel"],
-    { streamId = downloadByFileId.get(fileId)?.streamId ?? null, record }: OpenOptions = {},
+    { stream = downloadByFileId.get(fileId), record }: OpenOptions = {},
   ): FileDownloadState {
+    const { streamId = null, streamSaves = false } = stream ?? {};
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
-    const download = { fileId, name, size, mime, channel, chunks: [], received: 0, streamId, ...NO_PROGRESS };
+    const download = {
+      fileId,
+      name,
+      size,
+      mime,
+      channel,
+      chunks: [],
+      received: 0,
+      streamId,
+      streamSaves,
+      ...NO_PROGRESS,
+    };
     downloadByFileId.set(fileId, download);
     watchSilence(download);
     putRecord(download, { ...record, status: "downloading", progress: 0, error: null });
@@ -139,9 +153,15 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
       fail(download.fileId, "stream_failed");
       return;
     }
-    const { silent } = close(download.fileId);
+    const { fileId } = download;
+    const { silent, saveAs, viewer } = close(fileId);
     putRecord(download, { status: "complete", progress: 100 });
-    if (!silent) store.set({ status: `Скачивание завершено: ${download.name}` });
+    // A stream leaves no bytes behind, so whoever came to wait for them needs a download of their own.
+    const isSaveOwed = saveAs !== undefined && !download.streamSaves;
+    if (isSaveOwed) pendingFileDownloads.set(fileId, saveAs);
+    if (viewer) pendingViewer.setPendingFileViewer(viewer);
+    if (isSaveOwed || viewer) fileGet.enqueue(fileId, { recover: true });
+    else if (!silent) store.set({ status: `Скачивание завершено: ${download.name}` });
   }
 
   function completeInMemory(download: FileDownloadState, servedMime: string | null): void {
