@@ -14,9 +14,9 @@ import { installStoreSyncWatchers } from "./store-watchers";
 export function finishAppBoot(app: AppContext): void {
   const { root, store, layout, features } = app;
   const deferred = createNavigationDeferredLoader(app);
-  const redraw = () => renderApp(store.get());
+  const redraw = () => screen.renderApp(store.get());
   const chat = features.chatRenderer;
-  const { renderApp } = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });
+  const screen = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });
 
   function saveEverything(): void {
     // The last keystrokes may not have reached the state yet.
@@ -32,7 +32,7 @@ export function finishAppBoot(app: AppContext): void {
   installPresenceTickAndFlush(store, saveEverything);
   installStoreSyncWatchers(app);
   installEditingInputRestore({ store, setComposerText: features.composerInputStateFeature.setComposerText });
-  installStoreRenderLoop(app, renderApp);
+  installStoreRenderLoop(app, screen);
   installHistoryCacheAutosave({
     store,
     isHistoryCacheLoadedFor: features.userLocalStateHydrationFeature.isLoadedFor,

@@ -8,7 +8,10 @@ import { installStoreRenderLoop } from "./render-loop";
 function runningLoop(state: Partial<AppState> = {}) {
   const app = recordedApp(signedInStore(state));
   const drawn: string[] = [];
-  installStoreRenderLoop(app, ({ status }) => drawn.push(status));
+  installStoreRenderLoop(app, {
+    renderApp: ({ status }) => drawn.push(status),
+    renderTyping: ({ input }) => drawn.push(`typed ${input}`),
+  });
   return { ...app, drawn };
 }
 
@@ -53,4 +56,15 @@ test.each<[string, "mobileSidebarMq" | "floatingSidebarMq" | null, Partial<AppSt
   const moves = ["setMobileSidebarOpen", "setFloatingSidebarOpen", "closeMobileSidebar"] as const;
   const made = moves.filter((move) => vi.mocked(features.sidebarOverlayFeature[move]).mock.calls.length > 0);
   expect(made).toEqual(expected);
+});
+
+test("typing redraws only what shows the text and runs no effect, unless something else has changed with it", () => {
+  const { store, features, drawn } = runningLoop();
+
+  store.set({ input: "a", drafts: { [`dm:${PEER_ID}`]: "a" } });
+  expect(features.historyFeature.scheduleWarmup).not.toHaveBeenCalled();
+  store.set({ input: "", status: "sent" });
+  store.set({});
+
+  expect(drawn).toEqual(["typed a", "sent", "sent"]);
 });

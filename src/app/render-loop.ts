@@ -2,16 +2,25 @@ import { createChangeDetector } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
 import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
 import { convoSig } from "../core/model/state/signatures";
+import { hasSameFields } from "../core/records";
+import type { RenderRoot } from "../screen/render-root";
 import type { AppContext } from "./app-context";
 import { SIGN_IN_CATCH_UP } from "./wiring/history";
+
+/** Whether the composer's text has changed, and with it at most the drafts and their stamp. */
+function isOnlyTyping(before: AppState, after: AppState): boolean {
+  const { input, drafts, deliverySync } = after;
+  return before.input !== input && hasSameFields({ ...before, input, drafts, deliverySync }, after);
+}
 
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(
   { store, media, features }: AppContext,
-  renderApp: (state: AppState) => void,
+  { renderApp, renderTyping }: RenderRoot,
 ): void {
   const { historyFeature: history, previewAutoFetchFeature: previews, sidebarOverlayFeature: sidebar } = features;
   const openChatChanged = createChangeDetector();
+  let drawn = store.get();
   let wasAuthed = store.get().authed;
 
   /** A dialog needs the room that a narrow sidebar takes; with no chat open, the sidebar is all there is to see. */
@@ -67,10 +76,13 @@ export function installStoreRenderLoop(
   }
 
   store.subscribe(() => {
-    // Each of the three early exits follows a write whose own pass has already drawn the screen.
+    // A `maybe` that answers true has made a write whose own pass has already drawn the screen.
     if (features.userLocalStateHydrationFeature.maybeHydrateLocalState()) return;
     if (features.chatSearchSyncFeature.maybeSyncChatSearchState()) return;
-    const state = store.get();
+    const [before, state] = [drawn, store.get()];
+    drawn = state;
+    // No effect depends on the text, and this is the commonest change of all.
+    if (isOnlyTyping(before, state)) return renderTyping(state);
     renderApp(state);
     sidebar.syncNavOverlay();
     if (features.virtualHistoryFeature.maybeClampStartAtTop(state)) return;

@@ -1,6 +1,7 @@
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
+import type { ChatTarget } from "../core/model/chat-target";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
 import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
@@ -21,6 +22,10 @@ interface RenderRootOptions {
   chat: ChatRegion;
   /** Draws again from the current state; for regions whose module arrives between two state changes. */
   redraw: () => void;
+}
+
+function composerTarget(state: AppState): ChatTarget | null {
+  return resolveOverlaySurface(state).fullScreenActive ? null : getSelectedTargetAllowingMenu(state);
 }
 
 /** Draws the whole screen from the state. It writes only into the frame, never the state, and sends nothing. */
@@ -45,19 +50,28 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     const { fullScreenKind, fullScreenActive, inlineModal, overlaySurface } = resolveOverlaySurface(state);
     const mobileUi = isMobileLikeUi();
     setCovered(fullScreenActive);
-    renderComposer(state, fullScreenActive ? null : getSelectedTargetAllowingMenu(state), mobileUi);
+    renderComposer(state, composerTarget(state), mobileUi);
     renderHeader(layout, state);
-    renderSidebar(state);
 
     // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
     const dialog = dialogs.renderModal(state);
     const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, state);
     renderChatColumn(state, inlineModal ? dialog : null, mobileUi);
+    // After the chat, which reads its scroll position: the sidebar's changes would be laid out just for that.
+    renderSidebar(state);
     renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);
     syncOverlayRoot(layout.overlay, overlaySurface, fullScreen ?? dialog);
     dialogs.syncFocus(fullScreen !== null);
   }
 
-  return { renderApp };
+  /** All that shows typed text: the composer's controls, and the draft in the chat's row. */
+  function renderTyping(state: AppState): void {
+    renderComposer(state, composerTarget(state), isMobileLikeUi());
+    renderSidebar(state);
+  }
+
+  return { renderApp, renderTyping };
 }
+
+export type RenderRoot = ReturnType<typeof createRenderRoot>;

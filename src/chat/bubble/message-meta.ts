@@ -41,7 +41,7 @@ function renderEditedMark({ edited_ts }: ChatMessage): HTMLElement {
 }
 
 const buildDeliveryMark = buildByCopying((status: MessageStatus, glyph: string, title: string) => {
-  const attributes = { class: `msg-meta-item msg-status msg-status-${status} icon-only`, title, "data-glyph": glyph };
+  const attributes = { class: `msg-meta-item msg-status msg-status-${status}`, title, "data-glyph": glyph };
   return buildElement("span", attributes, [glyph]);
 });
 

@@ -2,6 +2,7 @@
 
 import { setAttribute } from "../../core/dom/reconcile";
 import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
+import { queryAttachments } from "../scroll/drawn-lines";
 import { applyMediaAspectRatio } from "./measured-shape";
 
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
@@ -37,7 +38,7 @@ function handleExclusiveMediaPlay(playing: HTMLMediaElement): void {
 /** For media that had loaded before anybody listened. Answers whether a shape changed. */
 export function syncExistingMediaState(host: Element): boolean {
   let changed = false;
-  for (const media of host.querySelectorAll(PREVIEW_MEDIA)) {
+  for (const media of queryAttachments(host, PREVIEW_MEDIA)) {
     if (media instanceof HTMLVideoElement) {
       ensureVideoMutedDefault(media);
       showPlayState(media);

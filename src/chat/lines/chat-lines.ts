@@ -80,6 +80,7 @@ export function createChatLines() {
     const { models, isEmptyState } = describeChat(options);
     setChildren(element, drawLines(options.chatKey, models));
     element.classList.toggle("chat-lines-empty", isEmptyState);
+    element.classList.toggle("chat-lines-windowed", options.topSpacerPx + options.bottomSpacerPx > 0);
     element.classList.toggle("chat-lines-selecting", options.selectedKeys.size > 0);
     patchTransferProgress(element, options.state.fileTransfers);
   }

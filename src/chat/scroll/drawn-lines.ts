@@ -4,8 +4,27 @@
 import { clamp } from "../../core/numbers";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
-function messageLines(host: Element): NodeListOf<HTMLElement> {
-  return host.querySelectorAll(":scope > .chat-lines > [data-msg-idx]");
+/** By hand, since a query would visit every element inside every line, however it is written. */
+function linesWhere(host: Element, passes: (line: HTMLElement) => boolean): HTMLElement[] {
+  const lines: HTMLElement[] = [];
+  for (let line = host.querySelector(".chat-lines")?.firstElementChild; line; line = line.nextElementSibling) {
+    if (line instanceof HTMLElement && passes(line)) lines.push(line);
+  }
+  return lines;
+}
+
+function messageLines(host: Element): HTMLElement[] {
+  return linesWhere(host, (line) => line.hasAttribute("data-msg-idx"));
+}
+
+export function spacerLines(host: Element): HTMLElement[] {
+  return linesWhere(host, (line) => line.hasAttribute("data-virtual-spacer"));
+}
+
+/** Finds pictures, players and the like without a look into the lines that are only text. */
+export function queryAttachments(host: Element, selector: string): HTMLElement[] {
+  const lines = linesWhere(host, (line) => line.classList.contains("msg-attach"));
+  return lines.flatMap((line) => [...line.querySelectorAll<HTMLElement>(selector)]);
 }
 
 /** An album's line stands for a range of messages; `data-msg-idx` is the last of them. */
@@ -18,11 +37,12 @@ export function lastIndexOfLine({ dataset }: HTMLElement): number {
 }
 
 /** By halving, since an open search draws thousands of lines. The count of lines when none passes. */
-function firstPassing(lines: NodeListOf<HTMLElement>, passes: (line: HTMLElement) => boolean): number {
+function firstPassing(lines: readonly HTMLElement[], passes: (line: HTMLElement) => boolean): number {
   let [low, high] = [0, lines.length];
   while (low < high) {
     const middle = Math.floor((low + high) / 2);
-    if (passes(lines.item(middle))) high = middle;
+    const line = lines[middle];
+    if (line && passes(line)) high = middle;
     else low = middle + 1;
   }
   return low;
@@ -40,8 +60,7 @@ export function locateLines(host: Element, insetPx = 0) {
   const lines = messageLines(host);
   const from = firstPassing(lines, (line) => line.getBoundingClientRect().bottom > top + insetPx);
   const to = firstPassing(lines, (line) => line.getBoundingClientRect().top >= bottom - insetPx);
-  const visible = Array.from({ length: Math.max(0, to - from) }, (_, offset) => lines.item(from + offset));
-  return { visible, nearest: lines[Math.min(from, lines.length - 1)] };
+  return { visible: lines.slice(from, to), nearest: lines[Math.min(from, lines.length - 1)] };
 }
 
 /** The message that a spacer stands for at the top of the view; null when the view does not begin on a spacer. */
@@ -49,7 +68,7 @@ export function indexOnSpacer(host: Element): number | null {
   const { drawn } = getChatHistoryViewportRuntime(host);
   if (!drawn) return null;
   const viewTop = host.getBoundingClientRect().top;
-  for (const spacer of host.querySelectorAll<HTMLElement>(":scope > .chat-lines > [data-virtual-spacer]")) {
+  for (const spacer of spacerLines(host)) {
     const { top, bottom, height } = spacer.getBoundingClientRect();
     const above = spacer.dataset.virtualSpacer === "top";
     if (above ? viewTop >= bottom : viewTop < top) continue;

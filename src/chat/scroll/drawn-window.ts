@@ -7,6 +7,7 @@ import {
   virtualStartForIndex,
   virtualWindowEnd,
 } from "../../persistence/history/virtual-window";
+import { spacerLines } from "./drawn-lines";
 import type { ReaderPlace } from "./reader-place";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
@@ -61,7 +62,7 @@ export function chooseWindow(host: Element, { key, count, searchActive, place, l
 /** Measures the drawn lines for the spacers of the next redraw. */
 export function measureAverageRowHeight(host: Element, lines: HTMLElement): void {
   const { drawn, virtualAvgHeights } = getChatHistoryViewportRuntime(host);
-  const spacers = [...lines.querySelectorAll<HTMLElement>(":scope > [data-virtual-spacer]")];
+  const spacers = spacerLines(host);
   if (!drawn || spacers.length === 0) return;
   const linesPx = spacers.reduce((rest, spacer) => rest - spacer.offsetHeight, lines.scrollHeight);
   virtualAvgHeights.set(drawn.key, clampAvgRowHeight(linesPx / Math.max(1, lines.childElementCount - spacers.length)));

@@ -1,6 +1,7 @@
 // What the preview passes read from the drawn chat, and the little that they change in it.
 
 import { getCachedMediaAspectRatio } from "../../chat/media/aspect-cache";
+import { queryAttachments } from "../../chat/scroll/drawn-lines";
 import { buildElement } from "../../core/dom/build-element";
 import { fileKindLabel } from "../../core/format/files/file-badge";
 import type { MediaKind } from "../../core/format/files/file-kind";
@@ -48,7 +49,7 @@ function readPreview(element: HTMLElement, inBand: boolean): DrawnPreview {
 
 /** Only reads, so that the layout is computed once. */
 export function readDrawnPreviews(chatHost: HTMLElement, overscanPx: number): DrawnPreview[] {
-  const elements = [...chatHost.querySelectorAll<HTMLElement>(PREVIEWS)];
+  const elements = queryAttachments(chatHost, PREVIEWS);
   if (elements.length === 0) return [];
   const area = chatHost.getBoundingClientRect();
   return elements.map((element) => {

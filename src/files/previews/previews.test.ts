@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { MIB } from "../../core/units";
 import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { stubFetch } from "../../testing/fakes/fake-fetch";
@@ -17,7 +17,9 @@ const cachePhoto = (cacheId: string) =>
 
 function drawPreview(chatHost: HTMLElement, fileId: string, top = 0): HTMLElement {
   const data = { "data-file-id": fileId, "data-file-kind": "image", "data-size": 10, "data-mime": PHOTO.mime };
-  const button = chatHost.appendChild(buildElement("button", { class: "chat-file-preview", ...data }));
+  const button = buildElement("button", { class: "chat-file-preview", ...data });
+  const lines = chatHost.firstElementChild ?? chatHost.appendChild(buildBlock("chat-lines"));
+  lines.append(buildBlock("msg msg-attach", button));
   button.getBoundingClientRect = () => new DOMRect(0, top, 100, 100);
   return button;
 }

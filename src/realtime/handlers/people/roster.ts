@@ -78,5 +78,6 @@ export function applyUnreadCounts(state: AppState, countOf: (friend: FriendEntry
     const unread = countOf(friend);
     return unread === friend.unread ? friend : { ...friend, unread };
   });
-  return { ...state, friends };
+  // The server's counts often only confirm what is shown.
+  return friends.every((friend, position) => friend === state.friends[position]) ? state : { ...state, friends };
 }
