@@ -3,9 +3,10 @@ import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
 import { openPage } from "../support/pages";
+import { openInViewer } from "../support/viewer";
 
 /** Named for what they do rather than by what they show, such as "info (F1)" for the key cap "F1 info". */
-const NAMED_BY_PURPOSE = { "label-content-name-mismatch": ".hk-btn, .profile-avatar-btn" };
+const NAMED_BY_PURPOSE = { "label-content-name-mismatch": ".hk-btn, .profile-avatar-btn, .viewer-zoom-level" };
 
 const PAGES = { F1: "Info", F2: "Профиль", F7: "Файлы" };
 
@@ -29,3 +30,23 @@ for (const theme of ["light", "dark"]) {
     }
   });
 }
+
+test("a phone's list, chat, viewer and emoji picker have no serious accessibility fault", async ({ demo, openAs }) => {
+  const page = await openAs(demo.anna, { phone: true, reducedMotion: "reduce" });
+  const check = async (screen: string) =>
+    expect.soft(await findAccessibilityFaults(page, "html", NAMED_BY_PURPOSE), screen).toEqual([]);
+  await check("list");
+
+  await openChat(page, demo.boris);
+  await expect(page.locator(".chat-file-img")).toHaveCount(3);
+  await openInViewer(page, "Долина.jpg");
+  await check("viewer");
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("button", { name: "Открыть эмодзи" }).tap();
+  const search = page.getByRole("dialog", { name: "Эмодзи" }).getByRole("searchbox");
+  for (const word of ["дом", "нет такого"]) {
+    await search.fill(word);
+    await check(`emoji: ${word}`);
+  }
+});

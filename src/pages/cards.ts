@@ -52,8 +52,8 @@ interface Identity {
 
 /** The top of a user's or a room's page: picture, name, handle and id. */
 export function createIdentityRow(avatar: HTMLElement, ...extras: HTMLElement[]): Section<Identity> {
-  const nameLine = buildBlock("profile-name ellipsis");
-  const handleLine = buildBlock("profile-handle ellipsis");
+  const nameLine = buildBlock("profile-name");
+  const handleLine = buildBlock("profile-handle");
   const idLine = buildBlock("profile-id");
   const avatarChanged = createChangeDetector();
 

@@ -11,7 +11,7 @@ function buildSection({ id, title, items }: EmojiSection): HTMLElement {
   const buttons = items.map((emoji) =>
     buildElement(
       "button",
-      { class: "emoji-btn", type: "button", "data-emoji": emoji, title: emoji, "aria-label": emoji },
+      { class: "emoji-btn", type: "button", role: "option", "data-emoji": emoji, title: emoji, "aria-label": emoji },
       [emoji],
     ),
   );
@@ -56,13 +56,17 @@ export function createEmojiGrid(onPick: (emoji: string) => void) {
       role: "tab",
       title,
       "data-emoji-section": id,
-      "aria-controls": `emoji-section-${id}`,
     });
   }
 
   /** Every section has a tab, whether or not it is among the `shown` ones. */
   function renderSections(all: readonly EmojiSection[], shown: readonly EmojiSection[], emptyText: string): void {
-    const tabElements = all.map((section) => keptTabs.get(section.id, [], () => buildTab(section)));
+    const tabElements = all.map((section) => {
+      const tab = keptTabs.get(section.id, [], () => buildTab(section));
+      const isShown = shown.some(({ id }) => id === section.id);
+      setAttribute(tab, "aria-controls", isShown ? `emoji-section-${section.id}` : null);
+      return tab;
+    });
     const sections = shown.map((section) => keptSections.get(section.id, section.items, () => buildSection(section)));
     keptTabs.sweep();
     keptSections.sweep();

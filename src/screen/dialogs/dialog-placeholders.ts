@@ -1,4 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
+import { buildButton } from "../../core/dom/button";
 
 const BUSY = { role: "status", "aria-live": "polite", "aria-busy": true };
 
@@ -10,10 +11,13 @@ export function renderDialogPlaceholder(title: string, line: string, className?:
   ]);
 }
 
-export function renderCallPlaceholder(failed: boolean): HTMLElement {
-  return buildElement("div", { class: "modal modal-screen modal-screen-status", ...BUSY }, [
+/** A call whose window failed to load has no button to end it, and a phone has no Escape. */
+export function renderCallPlaceholder(failed: boolean, onClose: () => void): HTMLElement {
+  return buildElement("div", { class: "modal modal-screen modal-screen-status", ...BUSY, "aria-busy": !failed }, [
     buildElement("div", { class: "screen-title" }, ["Звонок"]),
     buildElement("div", { class: "screen-sub" }, [failed ? "Не удалось загрузить звонок" : "Подключаем звонок…"]),
-    buildElement("div", { class: "screen-bar", "aria-hidden": true }),
+    failed
+      ? buildButton("btn btn-primary", "Закрыть", onClose)
+      : buildElement("div", { class: "screen-bar", "aria-hidden": true }),
   ]);
 }

@@ -107,7 +107,7 @@ export function routeDialog(state: AppState, actions: AppActions): DialogRoute |
         callDialog,
         [callModalKey(modal)],
         ({ renderCallDialog }) => renderCallDialog(actions),
-        renderCallPlaceholder,
+        (failed) => renderCallPlaceholder(failed, actions.onCloseModal),
       );
 
     case "welcome":

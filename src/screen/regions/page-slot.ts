@@ -22,7 +22,8 @@ interface PageSlotOptions {
 export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOptions) {
   const page = lazyModule(loadPage);
   const loadingText = buildElement("div", { class: `msg msg-sys ${placeholder.textClass}` });
-  const loadingShell = buildElement("div", { class: placeholder.shellClass }, [loadingText]);
+  const spinner = buildElement("span", { class: "spinner" });
+  const loadingShell = buildElement("div", { class: placeholder.shellClass }, [spinner, loadingText]);
   let isLoading = false;
   let loadFailed = false;
   let focusWhenReady = false;
@@ -30,9 +31,11 @@ export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOption
   async function loadPageSlot(force: boolean): Promise<void> {
     if (isLoading || (loadFailed && !force)) return;
     isLoading = true;
+    spinner.hidden = false;
     setText(loadingText, placeholder.loading);
     loadFailed = (await page.load()) === null;
     isLoading = false;
+    spinner.hidden = true;
     if (loadFailed) setText(loadingText, placeholder.failed);
     else redraw();
   }
