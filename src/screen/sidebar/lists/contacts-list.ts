@@ -59,6 +59,6 @@ export function planContactsList(model: SidebarModel): ListPlan {
     headingOver(top, "Топ"),
     top,
     headingOver(activeContacts, "Контакты"),
-  ].flat();
-  return { head, rows: activeContacts, ...(head.length === 0 && { emptyText: "(пока нет контактов)" }) };
+  ];
+  return { head: head.flat(), rows: activeContacts };
 }
