@@ -1,7 +1,19 @@
+import { memoizeLast } from "../../dom/reconcile";
+
+/** A list stays current by itself. Every redraw asks a dozen times, and a new list would parse its query again. */
+const keepingLists = memoizeLast((createList: typeof matchMedia) => {
+  const lists = new Map<string, MediaQueryList>();
+  return (query: string) => {
+    const list = lists.get(query) ?? createList(query);
+    lists.set(query, list);
+    return list;
+  };
+});
+
 /** False where the web view has no media queries or refuses this one. */
 export function matchesMedia(query: string): boolean {
   try {
-    return window.matchMedia(query).matches;
+    return keepingLists(window.matchMedia)(query).matches;
   } catch {
     return false;
   }

@@ -1,4 +1,5 @@
 import { paintAvatar } from "../../../chat/avatar";
+import { createDebouncer } from "../../../core/async/debounce";
 import { buildElement, classNames } from "../../../core/dom/build-element";
 import { clearRowClickSuppression, isRowClickSuppressed } from "../../../core/dom/gestures/row-click";
 import { createChangeDetector, setAttribute, setChildren, setText } from "../../../core/dom/reconcile";
@@ -8,6 +9,9 @@ import type { ChatTarget } from "../../../core/model/chat-target";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { badgeInputs, buildRowTail } from "./row-badges";
 import type { RowView } from "./row-view";
+
+/** The server counts a message in the open chat as unread until our receipt arrives. Shown at once, that count would only flash. */
+const READ_RECEIPT_TRIP_MS = 400;
 
 export type RowActions = Pick<AppActions, "onSelectTarget" | "onOpenUser">;
 
@@ -29,7 +33,10 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   const viewChanged = createChangeDetector();
   const imageChanged = createChangeDetector();
   const badgesChanged = createChangeDetector();
+  const lateCounter = createDebouncer(() => latest && draw(latest), READ_RECEIPT_TRIP_MS);
   let tail: HTMLElement | null = null;
+  let latest: RowView | undefined;
+  let shownUnread = Number.POSITIVE_INFINITY;
 
   element.addEventListener("click", (event) => {
     if (isRowClickSuppressed(element)) {
@@ -45,11 +52,17 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
 
   function update(view: RowView): HTMLElement {
     if (imageChanged(getStoredAvatar(kind, id))) paintAvatar(avatar, kind, id);
-    if (viewChanged(...Object.values(view))) draw(view);
+    latest = view;
+    const mayBeReadAlready = view.selected && view.unread > shownUnread;
+    if (mayBeReadAlready) lateCounter.scheduleOnce();
+    else lateCounter.cancel();
+    draw(mayBeReadAlready ? { ...view, unread: shownUnread } : view);
     return element;
   }
 
   function draw(view: RowView): void {
+    if (!viewChanged(...Object.values(view))) return;
+    shownUnread = view.unread;
     setAttribute(element, "class", rowClasses(view));
     setAttribute(element, "aria-current", view.selected ? "true" : null);
     if (view.online !== null) setAttribute(element, "data-online", view.online ? "1" : "0");
