@@ -39,8 +39,8 @@ export async function attachMeter(page: Page) {
   }
 
   /** Waits for the page to finish its background work. */
-  async function untilQuiet(): Promise<void> {
-    const idleWork = async () => (await mainThread(() => {}, QUIET_SPAN_MS)).totalMs;
+  async function untilQuiet(spanMs = QUIET_SPAN_MS): Promise<void> {
+    const idleWork = async () => (await mainThread(() => {}, spanMs)).totalMs;
     await expect.poll(idleWork, { intervals: [0], message: "the page comes to rest" }).toBeLessThan(QUIET_WORK_MS);
   }
 

@@ -18,6 +18,8 @@ const PHRASES = [
 const NAMES = ["Вера", "Глеб", "Дарья", "Егор", "Жанна", "Игорь", "Ксения", "Лев"];
 const MESSAGE_GAP_SECONDS = 90;
 const MESSAGES_PER_TURN = 3;
+/** The cache is cut back to its limit only a while after a write, which a shorter calm would take for rest. */
+const CACHE_TRIM_WAIT_MS = 2000;
 
 export interface Load {
   messages: number;
@@ -69,6 +71,6 @@ export async function openLoadedChat(gateway: TestGateway, openAs: (user: User) 
   await meter.untilQuiet();
   pushTalk(gateway, reader, peer, messages);
   await expect(page.locator(`.msg[data-msg-idx="${load.messages - 1}"]`)).toBeInViewport();
-  await meter.untilQuiet();
+  await meter.untilQuiet(CACHE_TRIM_WAIT_MS);
   return { page, meter, reader, peer };
 }

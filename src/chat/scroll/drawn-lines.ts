@@ -5,26 +5,25 @@ import { clamp } from "../../core/numbers";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 /** By hand, since a query would visit every element inside every line, however it is written. */
-function linesWhere(host: Element, passes: (line: HTMLElement) => boolean): HTMLElement[] {
+function linesMatching(host: Element, selector: string): HTMLElement[] {
   const lines: HTMLElement[] = [];
   for (let line = host.querySelector(".chat-lines")?.firstElementChild; line; line = line.nextElementSibling) {
-    if (line instanceof HTMLElement && passes(line)) lines.push(line);
+    if (line.matches(selector) && line instanceof HTMLElement) lines.push(line);
   }
   return lines;
 }
 
 function messageLines(host: Element): HTMLElement[] {
-  return linesWhere(host, (line) => line.hasAttribute("data-msg-idx"));
+  return linesMatching(host, "[data-msg-idx]");
 }
 
 export function spacerLines(host: Element): HTMLElement[] {
-  return linesWhere(host, (line) => line.hasAttribute("data-virtual-spacer"));
+  return linesMatching(host, "[data-virtual-spacer]");
 }
 
 /** Finds pictures, players and the like without a look into the lines that are only text. */
 export function queryAttachments(host: Element, selector: string): HTMLElement[] {
-  const lines = linesWhere(host, (line) => line.classList.contains("msg-attach"));
-  return lines.flatMap((line) => [...line.querySelectorAll<HTMLElement>(selector)]);
+  return linesMatching(host, ".msg-attach").flatMap((line) => [...line.querySelectorAll<HTMLElement>(selector)]);
 }
 
 /** An album's line stands for a range of messages; `data-msg-idx` is the last of them. */

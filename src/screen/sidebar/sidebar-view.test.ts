@@ -184,6 +184,23 @@ test("a message or a keystroke among 2,000 contacts keeps every row and looks at
   expect(texts(".row-title")[0]).toBe("Имя 2500");
 });
 
+test("the open chat's counter does not flash while a receipt is on its way, but shows when it stays", async () => {
+  const withUnread = (unread: number) => ({ friends: [friend("1", "Анна", { unread })] });
+  const { store, texts } = await mountLoaded({ ...withUnread(0), selected: { kind: "dm", id: "1" } });
+  vi.useFakeTimers();
+
+  store.set(withUnread(1));
+  expect(texts(".row-unread")).toEqual([]);
+  store.set(withUnread(0));
+  vi.advanceTimersByTime(1000);
+  expect(texts(".row-unread")).toEqual([]);
+
+  store.set(withUnread(1));
+  store.set(withUnread(2));
+  vi.advanceTimersByTime(1000);
+  expect(texts(".row-unread")).toEqual(["2"]);
+});
+
 test.each<[string, string[], Partial<AppState>, Partial<AppState>, number]>([
   ["a redraw", [], {}, { presenceTick: 1 }, 300],
   ["another tab", [], {}, { mobileSidebarTab: "groups" }, 0],
