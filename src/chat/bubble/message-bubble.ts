@@ -11,7 +11,7 @@ import { renderAttachFooter, renderMessageMeta } from "./message-meta";
 import { renderMessageRef } from "./message-ref";
 import { renderReactionsBar } from "./reactions-bar";
 import { renderMessageSelectToggle } from "./select-toggle";
-import { applySenderAccent, describeSender, renderSenderAvatar, renderSenderLine } from "./sender";
+import { describeSender, renderBubbleFrame } from "./sender";
 
 export interface MessageOptions {
   mobileUi: boolean;
@@ -54,7 +54,6 @@ function renderFileContent(
 
 function renderBubble(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
   const { mobileUi, boardUi, msgIdx, selectionMode, selected } = options;
-  const sender = describeSender(state, message);
   const info = resolveAttachmentInfo(state, message, options);
   const toggle =
     selectionMode && isChatMessageSelectable(message)
@@ -65,21 +64,11 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
     ? renderFileContent(message, info, { ...options, selectionBtn: toggleInRow ? toggle : null })
     : renderTextContent(message, options);
   const reactions = renderReactionsBar(message);
-  const body = buildElement("div", { class: "msg-body" }, [
-    renderSenderLine(sender),
-    renderMessageRef(state, message),
-    ...content.children,
-    reactions,
-  ]);
-
-  const beside = toggleInRow ? null : toggle;
   const className = classNames(LINE_CLASSES[message.kind], message.attachment && "msg-attach");
-  const line = buildElement("div", { class: className }, [
-    renderSenderAvatar(sender),
-    ...(message.kind === "out" ? [body, beside] : [beside, body]),
-  ]);
+  const { line, body } = renderBubbleFrame(className, describeSender(state, message));
+  body.append(...[renderMessageRef(state, message), ...content.children, reactions].filter((part) => part !== null));
+  if (toggle && !toggleInRow) body.insertAdjacentElement(message.kind === "out" ? "afterend" : "beforebegin", toggle);
   applyMessageDataAttributes(line, message, { ...content.traits, hasReacts: reactions !== null, boardUi, mobileUi });
-  applySenderAccent(line, sender);
   return line;
 }
 

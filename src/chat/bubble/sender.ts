@@ -1,5 +1,6 @@
-import { buildElement } from "../../core/dom/build-element";
+import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildByCopying } from "../../core/dom/reconcile";
+import { requireElement } from "../../core/dom/require-element";
 import { avatarHue } from "../../core/format/avatar-fallback";
 import { getSenderLabel, getUserHandleLabel, NO_LABEL, SELF_LABEL } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
@@ -32,27 +33,19 @@ function profileLink({ id, name, handle }: Sender) {
   return { type: "button", "data-action": "user-open", "data-user-id": id, title };
 }
 
-const buildSenderLine = buildByCopying((id: string, name: string, handle: string) => {
+export function renderSenderLine(sender: Sender): HTMLElement {
   const children = [
-    buildElement("span", { class: "msg-from-name" }, [name]),
-    handle !== "" && buildElement("span", { class: "msg-from-handle" }, [handle]),
+    buildElement("span", { class: "msg-from-name" }, [sender.name]),
+    sender.handle !== "" && buildElement("span", { class: "msg-from-handle" }, [sender.handle]),
   ];
-  if (!id) return buildElement("div", { class: "msg-from" }, children);
-  return buildElement("button", { class: "msg-from msg-from-btn", ...profileLink({ id, name, handle }) }, children);
-});
-
-export function renderSenderLine({ id, name, handle }: Sender): HTMLElement {
-  return buildSenderLine(id, name, handle);
+  if (!sender.id) return buildElement("div", { class: "msg-from" }, children);
+  return buildElement("button", { class: "msg-from msg-from-btn", ...profileLink(sender) }, children);
 }
 
-/** The picture is an argument so that a new one ends the copying of the old. */
-const buildSenderAvatar = buildByCopying((id: string, name: string, handle: string, _picture: string | null) => {
-  const attributes = { class: "msg-avatar-btn", ...profileLink({ id, name, handle }) };
-  return buildElement("div", { class: "msg-avatar" }, [buildElement("button", attributes, [renderAvatar("dm", id)])]);
-});
-
-export function renderSenderAvatar({ id, name, handle }: Sender): HTMLElement | null {
-  return id ? buildSenderAvatar(id, name, handle, getStoredAvatar("dm", id)) : null;
+export function renderSenderAvatar(sender: Sender): HTMLElement | null {
+  if (!sender.id) return null;
+  const attributes = { class: "msg-avatar-btn", ...profileLink(sender) };
+  return buildBlock("msg-avatar", buildElement("button", attributes, [renderAvatar("dm", sender.id)]));
 }
 
 function senderAccentColor(userId: string): string {
@@ -63,4 +56,20 @@ export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
   if (!id) return;
   const color = senderAccentColor(id);
   for (const name of ["--msg-accent", "--msg-from-color"]) line.style.setProperty(name, color);
+}
+
+/** The picture is an argument so that a new one ends the copying of the old. */
+const copyBubbleFrame = buildByCopying(
+  (className: string, id: string, name: string, handle: string, _picture: unknown) => {
+    const sender = { id, name, handle };
+    const line = buildBlock(className, renderSenderAvatar(sender), buildBlock("msg-body", renderSenderLine(sender)));
+    applySenderAccent(line, sender);
+    return line;
+  },
+);
+
+/** What all the bubbles of one sender share: the line with its accent and avatar, and the body with the name. */
+export function renderBubbleFrame(className: string, { id, name, handle }: Sender) {
+  const line = copyBubbleFrame(className, id, name, handle, id && getStoredAvatar("dm", id));
+  return { line, body: requireElement(line, ".msg-body") };
 }

@@ -1,4 +1,3 @@
-import { setAttribute } from "../../core/dom/reconcile";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
 import { mountAlbumLine } from "../album/album-mount";
 import { albumSelectionState, lastAlbumItem } from "../album/album-run";
@@ -32,9 +31,10 @@ function rebuildWhile(pending: boolean): symbol | null {
 }
 
 function identify(line: HTMLElement, msgIdx: number, message: ChatMessage): HTMLElement {
-  line.dataset.msgIdx = String(msgIdx);
-  setAttribute(line, "data-msg-id", message.id?.toString() ?? null);
-  setAttribute(line, "data-msg-key", messageSelectionKey(message));
+  const key = messageSelectionKey(message);
+  line.setAttribute("data-msg-idx", String(msgIdx));
+  if (typeof message.id === "number") line.setAttribute("data-msg-id", String(message.id));
+  if (key !== null) line.setAttribute("data-msg-key", key);
   return line;
 }
 
