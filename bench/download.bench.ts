@@ -1,9 +1,11 @@
+import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../e2e/support/chat";
 import { waitForWorker } from "../e2e/support/device/service-worker";
 import { fileRow } from "../e2e/support/files";
 import { test } from "../e2e/support/fixture";
+import { STREAM_PATH } from "../src/core/platform/service-worker/protocol";
 import { repeat, report } from "./support/figures";
 import { attachMeter } from "./support/page-meter";
 import {
@@ -34,6 +36,29 @@ function downloadBare(page: Page, request: { url: string; token: string; save: b
   }, request);
 }
 
+/** The least that a streamed save can do: every piece goes to the service worker, whose response the browser saves. */
+function streamBare(page: Page, request: { url: string; token: string }): Promise<void> {
+  const streamId = randomUUID();
+  const src = `${STREAM_PATH}bare?sid=${streamId}&size=${FILE_BYTES}`;
+  return page.evaluate(
+    async ({ url, token, streamId, src }) => {
+      const { serviceWorker } = navigator;
+      await new Promise((opened) => {
+        serviceWorker.addEventListener("message", ({ data }) => data.streamId === streamId && opened(data));
+        document.body.append(Object.assign(document.createElement("iframe"), { src, hidden: true }));
+      });
+      const { body } = await fetch(url, { headers: { Authorization: `Bearer ${token}` }, cache: "no-store" });
+      const post = (message: object, transfer: Transferable[] = []) =>
+        serviceWorker.controller?.postMessage({ ...message, streamId }, transfer);
+      await body?.pipeTo(
+        new WritableStream({ write: (chunk) => post({ type: "PWA_STREAM_CHUNK", chunk }, [chunk.buffer]) }),
+      );
+      post({ type: "PWA_STREAM_END" });
+    },
+    { ...request, streamId, src },
+  );
+}
+
 /** Runs the action and waits until the whole file is on the disk. */
 async function untilSaved(page: Page, action: () => Promise<unknown>): Promise<void> {
   const [download] = await Promise.all([page.waitForEvent("download"), action()]);
@@ -57,14 +82,16 @@ test("download", async ({ anna, boris, seed, gateway, openAs }) => {
     await meter.untilQuiet();
     const dropping = await elapsedMs(() => downloadBare(page, { ...request, save: false }));
     const saving = await elapsedMs(() => untilSaved(page, () => downloadBare(page, { ...request, save: true })));
+    const streaming = await elapsedMs(() => untilSaved(page, () => streamBare(page, request)));
     const inApp = await watchTransfer(meter, () => untilSaved(page, () => saveButton.dispatchEvent("click")));
-    return { dropping, saving, ...inApp };
+    return { dropping, saving, streaming, ...inApp };
   });
 
-  const against = (baseline: "saving" | "dropping") => rounds.map((round) => round[baseline] / round.app);
+  const against = (baseline: "saving" | "streaming" | "dropping") => rounds.map((round) => round[baseline] / round.app);
   const times = rounds.map(({ app }) => app);
   report(
     shareFigure("100 MB streamed save against a bare fetch loop that saves a blob", against("saving")),
+    shareFigure("100 MB streamed save against a bare fetch loop that feeds the worker", against("streaming")),
     shareFigure("100 MB streamed save against a bare fetch loop that drops its bytes", against("dropping")),
     speedFigure("the app", times),
     heapFigure("100 MB streamed save, peak growth of the page's heap", rounds),
