@@ -7,6 +7,7 @@ function listen() {
   const notifier = getLazyTabNotifier();
   const notification = vi.fn();
   vi.stubGlobal("Notification", Object.assign(notification, { permission: "granted" }));
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
   vi.spyOn(notifier, "shouldShowSystemNotification").mockReturnValue(true);
   const shouldPlaySound = vi.spyOn(notifier, "shouldPlaySound").mockReturnValue(false);
   return { ...signedIn({ notifyInAppEnabled: true, notifySoundEnabled: true }), notification, shouldPlaySound };

@@ -10,7 +10,9 @@ import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
 /** The notification is silent; the sound, if any, is `playAlertSound`'s, with the same key. */
 export function showSystemNotification(state: AppState, key: string, title: string, body: string, tag: string): void {
-  if (state.notifyInAppEnabled) raiseSystemNotification(getLazyTabNotifier(), key, { title, body, tag });
+  // A focused tab never shows one, and reading the permission would have it wait for the browser on every message.
+  if (!state.notifyInAppEnabled || document.hasFocus()) return;
+  raiseSystemNotification(getLazyTabNotifier(), key, { title, body, tag });
 }
 
 /** Regardless of the user's switch for message alerts: a call does not wait to be noticed. */

@@ -61,6 +61,7 @@ test.each([
       }
     },
   );
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
   vi.spyOn(getLazyTabNotifier(), "shouldShowSystemNotification").mockReturnValue(true);
   const sound = vi.spyOn(getLazyTabNotifier(), "shouldPlaySound").mockReturnValue(false);
   signedIn({ muted, selected: null, notifyInAppEnabled: true, notifySoundEnabled: true }).receive(live(1, fields));

@@ -32,9 +32,10 @@ export const rosterHandlers = {
     if (id) patch((state) => applyPresence(state, id, asFlag(frame.online)));
   },
 
-  unread_counts(frame, { patch }) {
-    const counts = asRecord(frame.counts);
-    patch((state) => applyUnreadCounts(state, (friend) => asNumber(counts[friend.id]) ?? 0));
+  unread_counts(frame, { state, patch }) {
+    const counts = new Map(Object.entries(asRecord(frame.counts)));
+    const { friends } = applyUnreadCounts(state, ({ id }) => asNumber(counts.get(id)) ?? 0);
+    if (friends !== state.friends) patch({ friends });
   },
 
   // The list itself follows with the next roster.
