@@ -7,7 +7,7 @@ import { visitChats } from "./support/visited-chats";
 const OPENINGS = 15;
 /** More than the client keeps of a closed chat, which is the most that an opening ever draws. */
 const MESSAGES_PER_CHAT = 400;
-/** Covers what follows the first frame: the request for news and its answer. */
+/** Covers what follows the first frame: the older lines, the request for news and its answer. */
 const AFTERMATH_MS = 200;
 
 test("open chat", async ({ seed, openAs }) => {

@@ -10,6 +10,7 @@ import { signedInStore } from "../testing/app-store";
 import { incoming, PEER_ID, PEER_KEY, unsent } from "../testing/messages";
 import { type ChatAuxSurface, createAuxMounts } from "./bars/aux-mounts";
 import { createChatRenderer } from "./render-chat";
+import { createChatJumpFeature } from "./scroll/chat-jump";
 import { setStickyBottom } from "./scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT } from "./scroll/viewport-runtime";
 import { createVirtualHistoryFeature } from "./scroll/virtual-history";
@@ -20,6 +21,7 @@ function openChat(
   msgs: ChatMessage[],
   overrides: Partial<AppState> = {},
   fetchAux = () => new Promise<ChatAuxSurface>(() => {}),
+  limits = { threshold: 32, windowSize: 24, overscan: 8 },
 ) {
   const layout = createAppLayout(document.body, { iosStandalone: false });
   const store = signedInStore({
@@ -27,7 +29,6 @@ function openChat(
     historyLoaded: { [PEER_KEY]: true },
     ...overrides,
   });
-  const limits = { threshold: 32, windowSize: 24, overscan: 8 };
   const { renderChat } = createChatRenderer({ layout, limits, auxMounts: createAuxMounts(fetchAux) });
   const redraws = vi.fn();
   renderChat(store.get());
@@ -54,6 +55,22 @@ test("a jump draws the window around its message, even from the bottom", () => {
   const chat = openChat(series(1000));
   chat.ensureIndexVisible(PEER_KEY, 1000, 10, false);
   expect(chat.drawnRange()).toEqual([0, 23]);
+});
+
+test.each<[string, (chat: ReturnType<typeof openChat>) => unknown]>([
+  ["the first frame", () => vi.advanceTimersByTime(100)],
+  ["a jump", (chat) => createChatJumpFeature(chat).jumpToDrawnMessage(3)],
+])("a long chat opens with its newest lines, even through redraws, and draws the others for %s", (_, goOn) => {
+  vi.useFakeTimers();
+  const chat = openChat(series(119), {}, undefined, { threshold: 320, windowSize: 240, overscan: 80 });
+  chat.store.set({ conversations: { [PEER_KEY]: series(120) } });
+  const newest = chat.chatHost.querySelector('[data-msg-idx="119"]');
+  expect(chat.drawnRange()).toEqual([70, 119]);
+
+  goOn(chat);
+  expect(chat.drawnRange()).toEqual([0, 119]);
+  expect(newest?.isConnected).toBe(true);
+  expect(chat.chatHost.querySelector("[data-virtual-spacer]")).toBeNull();
 });
 
 /** Lays the lines out one below the other, each as high as a spacer expects, and scrolls a message to the top. */

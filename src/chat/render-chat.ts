@@ -11,7 +11,7 @@ import { createChatBars } from "./bars/chat-bars";
 import { buildChatRenderState, type ChatRenderState, type ChatView, describeChatView } from "./chat-view";
 import { createChatLines } from "./lines/chat-lines";
 import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
-import { chooseWindow, measureAverageRowHeight } from "./scroll/drawn-window";
+import { chooseWindow, measureAverageRowHeight, TAIL_MESSAGES } from "./scroll/drawn-window";
 import { placeOfAnchor, type ReaderPlace, readReaderPlace, restoreReaderPlace } from "./scroll/reader-place";
 import { keepPlaceAfterResize } from "./scroll/scroll-anchor";
 import { isNearBottom } from "./scroll/sticky-bottom";
@@ -45,6 +45,8 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   const bars = createChatBars(layout, auxMounts);
   const placeUnreadDivider = createUnreadDividerPlacer(chatHost);
   const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
+  // A frame's callback still comes before the paint; a timer set in it comes after.
+  const afterFirstPaint = oncePerFrame(() => setTimeout(() => runtime.drawRest?.()));
   let memo: ChatRenderState | null = null;
   /** Where the reader was when a dialog or a page took the chat's place; null at the bottom. */
   let leftAt: ScrollAnchor | null = null;
@@ -64,11 +66,13 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     return placeOfAnchor(leftAt?.key === key ? leftAt : null, msgs);
   }
 
-  function redraw(view: ChatView): void {
+  /** Hundreds of lines take several frames' time to build, so a chat that is `opening` shows its newest ones first. */
+  function redraw(view: ChatView, opening: boolean): void {
     const { key, target, msgs, hits, searchActive } = view;
     const place = findReaderPlace(view);
     const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
-    const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, limits });
+    const tailOnly = opening && place.kind === "end" && !searchActive && msgs.length > TAIL_MESSAGES;
+    const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, tailOnly, limits });
 
     for (const [kind, name] of Object.entries(CHAT_KIND_CLASSES))
       layout.chat.classList.toggle(name, kind === target.kind);
@@ -88,6 +92,8 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
 
     runtime.drawn = { key, msgs, start: range.virtualStart, end: range.virtualEnd };
     runtime.windowRequest = null;
+    runtime.drawRest = tailOnly ? () => redraw(view, false) : null;
+    if (tailOnly) afterFirstPaint.schedule();
     leftAt = null;
     restoreReaderPlace(chatHost, key, place);
     setHidden(layout.chatJump, isNearBottom(chatHost));
@@ -116,7 +122,7 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     const before = memo;
     memo = buildChatRenderState(view);
     const change = before && !runtime.windowRequest ? classifyChange(before, memo) : "lines";
-    if (change === "lines") redraw(view);
+    if (change === "lines") redraw(view, runtime.drawn?.key !== view.key || runtime.drawRest !== null);
     if (change === "progress") patchTransferProgress(chatHost, state.fileTransfers);
   }
 

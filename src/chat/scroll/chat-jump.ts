@@ -1,7 +1,7 @@
 import { centredScrollTop, contentTopOf, findMessageLine } from "./drawn-lines";
 import { createSmoothScroller } from "./smooth-scroll";
 import { getMaxScrollTop, setStickyBottom } from "./sticky-bottom";
-import { getShownChatKey } from "./viewport-runtime";
+import { getChatHistoryViewportRuntime, getShownChatKey } from "./viewport-runtime";
 
 const HIGHLIGHT_MS = 900;
 const RETRY_DELAYS_MS = [0, 160];
@@ -12,9 +12,15 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
   const smoothScrollChatHostTo = createSmoothScroller(chatHost);
   const setGlued = (active: boolean) => setStickyBottom(chatHost, getShownChatKey(chatHost), active);
 
+  /** A jump may follow the opening of the chat at once, before its older lines have been drawn. */
+  function findTarget(index: number): HTMLElement | null {
+    getChatHistoryViewportRuntime(chatHost).drawRest?.();
+    return findMessageLine(chatHost, index);
+  }
+
   /** Centres the line at once. */
   function scrollToChatMsgIdx(index: number): void {
-    const line = findMessageLine(chatHost, index);
+    const line = findTarget(index);
     if (!line) return;
     chatHost.scrollTop = centredScrollTop(chatHost, line);
     setGlued(false);
@@ -22,7 +28,7 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
 
   /** Centres the line smoothly and highlights it; false when it is not drawn. */
   function jumpToDrawnMessage(index: number): boolean {
-    const line = findMessageLine(chatHost, index);
+    const line = findTarget(index);
     if (!line) return false;
     setGlued(false);
     smoothScrollChatHostTo(() => {

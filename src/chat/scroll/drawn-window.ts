@@ -12,6 +12,8 @@ import type { ReaderPlace } from "./reader-place";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 const MIN_MOVE_ROWS = 8;
+/** Enough to fill a tall screen. */
+export const TAIL_MESSAGES = 50;
 
 interface WindowPosition {
   msgsLength: number;
@@ -45,15 +47,18 @@ interface WindowOptions {
   /** A search draws every message. */
   searchActive: boolean;
   place: ReaderPlace;
+  /** Only the newest messages, for the first frame of a chat that opens at its end. */
+  tailOnly: boolean;
   limits: VirtualLimits;
 }
 
 /** The messages to draw, which always hold the reader's place, and the spacers that stand for the rest. */
-export function chooseWindow(host: Element, { key, count, searchActive, place, limits }: WindowOptions) {
+export function chooseWindow(host: Element, { key, count, searchActive, place, tailOnly, limits }: WindowOptions) {
   const { drawn, virtualAvgHeights } = getChatHistoryViewportRuntime(host);
   const virtual = shouldVirtualizeHistory(count, searchActive, limits.threshold);
-  const virtualStart = virtual ? startFor(place, count, drawn?.start ?? 0, limits) : 0;
-  const virtualEnd = virtual ? virtualWindowEnd(count, virtualStart, limits.windowSize) : count;
+  const start = virtual ? startFor(place, count, drawn?.start ?? 0, limits) : 0;
+  const virtualEnd = virtual ? virtualWindowEnd(count, start, limits.windowSize) : count;
+  const virtualStart = tailOnly ? Math.max(start, count - TAIL_MESSAGES) : start;
   const rowPx = clampAvgRowHeight(virtualAvgHeights.get(key));
   const [topSpacerPx, bottomSpacerPx] = [Math.round(virtualStart * rowPx), Math.round((count - virtualEnd) * rowPx)];
   return { virtualStart, virtualEnd, topSpacerPx, bottomSpacerPx };

@@ -43,6 +43,8 @@ interface ChatViewportRuntime {
   /** Chats whose unread divider goes on the next return to the bottom. */
   unreadClearArmed: Set<string>;
   drawn: DrawnWindow | null;
+  /** Set while a chat that has just opened shows only its newest lines: draws the others. */
+  drawRest: (() => void) | null;
   /** Makes the next pass draw a new window: around the message at `index`, or else around the reader. */
   windowRequest: { key: string; index?: number } | null;
 }
@@ -58,6 +60,7 @@ function blankRuntime(): ChatViewportRuntime {
     unreadAnchors: new Map(),
     unreadClearArmed: new Set(),
     drawn: null,
+    drawRest: null,
     windowRequest: null,
   };
 }

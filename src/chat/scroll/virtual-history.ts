@@ -42,9 +42,11 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
   }
 
   function maybeUpdateVirtualWindow(): void {
-    const { drawn } = runtime;
-    const msgsLength = drawn?.msgs.length ?? 0;
-    if (!drawn || !shouldVirtualizeHistory(msgsLength, isChatSearchActive(store.get()), limits.threshold)) return;
+    const { drawn, drawRest } = runtime;
+    // A chat that has just opened is about to draw its last window by itself.
+    if (!drawn || (drawRest && isChatAtEnd(chatHost, drawn.key))) return;
+    const msgsLength = drawn.msgs.length;
+    if (!shouldVirtualizeHistory(msgsLength, isChatSearchActive(store.get()), limits.threshold)) return;
     const target = isChatAtEnd(chatHost, drawn.key)
       ? maxVirtualStart(msgsLength, limits.windowSize)
       : computeVirtualStart({ msgsLength, currentStart: drawn.start, readerIndex: getReaderIndex(chatHost) }, limits);
