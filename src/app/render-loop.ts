@@ -7,7 +7,7 @@ import type { RenderRoot } from "../screen/render-root";
 import type { AppContext } from "./app-context";
 import { SIGN_IN_CATCH_UP } from "./wiring/history";
 
-/** Whether the composer's text has changed, and with it at most the drafts and their stamp. */
+/** Whether the composer's text has changed, and with it at most the drafts and their sync status. */
 function isOnlyTyping(before: AppState, after: AppState): boolean {
   const { input, drafts, deliverySync } = after;
   return before.input !== input && hasSameFields({ ...before, input, drafts, deliverySync }, after);

@@ -139,21 +139,31 @@ test("a loaded chat that is opened before its catch-up gets the divider at the m
   }
 });
 
+const file = { name: "a.zip", size: 9 };
+const fileMessage = (id: number) => incoming(id, { attachment: { kind: "file", fileId: "f", ...file } });
+const transfer: FileTransfer = {
+  ...file,
+  localId: "t",
+  id: "f",
+  direction: "in",
+  peer: PEER_ID,
+  room: null,
+  status: "downloading",
+  progress: 0,
+};
+
+test("progress made before a chat's older lines are drawn is not undone by them", () => {
+  vi.useFakeTimers();
+  const limits = { threshold: 320, windowSize: 240, overscan: 80 };
+  const chat = openChat([...series(60), fileMessage(61)], { fileTransfers: [transfer] }, undefined, limits);
+  chat.store.set({ fileTransfers: [{ ...transfer, progress: 50 }] });
+  vi.advanceTimersByTime(100);
+  expect(chat.drawnRange()).toEqual([0, 60]);
+  expect(chat.chatHost.textContent).toContain("Скачивание 50%");
+});
+
 test("typing and progress redraw nothing; a finished transfer does", () => {
-  const file = { name: "a.zip", size: 9 };
-  const transfer: FileTransfer = {
-    ...file,
-    localId: "t",
-    id: "f",
-    direction: "in",
-    peer: PEER_ID,
-    room: null,
-    status: "downloading",
-    progress: 0,
-  };
-  const chat = openChat([incoming(1, { attachment: { kind: "file", fileId: "f", ...file } })], {
-    fileTransfers: [transfer],
-  });
+  const chat = openChat([fileMessage(1)], { fileTransfers: [transfer] });
   chat.store.set({ input: "п" });
   chat.store.set({ fileTransfers: [{ ...transfer, progress: 50 }] });
   expect(chat.chatHost.textContent).toContain("Скачивание 50%");

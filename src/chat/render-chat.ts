@@ -123,7 +123,10 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     memo = buildChatRenderState(view);
     const change = before && !runtime.windowRequest ? classifyChange(before, memo) : "lines";
     if (change === "lines") redraw(view, runtime.drawn?.key !== view.key || runtime.drawRest !== null);
-    if (change === "progress") patchTransferProgress(chatHost, state.fileTransfers);
+    if (change !== "progress") return;
+    patchTransferProgress(chatHost, state.fileTransfers);
+    // A hidden tab draws the older lines much later, and the view of the opening would bring back its progress.
+    if (runtime.drawRest) runtime.drawRest = () => redraw(view, false);
   }
 
   return { renderChat, hideChat };

@@ -57,7 +57,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     const dialog = dialogs.renderModal(state);
     const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, state);
     renderChatColumn(state, inlineModal ? dialog : null, mobileUi);
-    // After the chat, which reads its scroll position: the sidebar's changes would be laid out just for that.
+    // After the chat: reading its scroll position forces a layout, which need not include the sidebar's changes.
     renderSidebar(state);
     renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);

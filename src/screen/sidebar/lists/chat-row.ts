@@ -10,7 +10,7 @@ import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { badgeInputs, buildRowTail } from "./row-badges";
 import type { RowView } from "./row-view";
 
-/** The server counts a message in the open chat as unread until our receipt arrives. Shown at once, that count would only flash. */
+/** A message in the open chat counts as unread until the server has our receipt. Shown sooner, the count would flash. */
 const READ_RECEIPT_TRIP_MS = 400;
 
 export type RowActions = Pick<AppActions, "onSelectTarget" | "onOpenUser">;
