@@ -16,6 +16,8 @@ export function createAnswerCheck(store: Store, sendLedger: SendLedger, catchUp:
   async function check(chatKey: string): Promise<void> {
     const written = sendLedger.list().filter((tag) => tag.chatKey === chatKey);
     if (!(await catchUp(chatKey))) return;
+    // That may have been the answer to a request which was already under way, written before these messages.
+    if (written.some(({ localId }) => sendLedger.isUnanswered(localId)) && !(await catchUp(chatKey))) return;
     // The server has answered a later request, so it will say no more about these. Those it stored have their ids by now.
     for (const tag of written.filter(({ localId }) => sendLedger.isUnanswered(localId))) {
       sendLedger.takeRefused(chatKey);
