@@ -1,7 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import type { ProfileSync } from "../../../core/model/sync-status";
 import { asPositiveInteger, asText, type UnknownRecord } from "../../../core/readers";
 import {
   getAvatarRev,
@@ -12,17 +11,23 @@ import {
 
 type AvatarFields = Required<Pick<UserProfile, "avatar_rev" | "avatar_mime">>;
 
-/** Lays what the server has just told over the user's profile. */
-export function upsertProfile(state: AppState, record: UserProfile, { avatarChecked = false } = {}): AppState {
-  const { id } = record;
+/** Lays what the server has just told over the users' profiles. The maps are copied once, however many users there are. */
+export function upsertProfiles(state: AppState, records: UserProfile[], { avatarChecked = false } = {}): AppState {
+  if (records.length === 0) return state;
   const now = Date.now();
-  const avatarCheckedAt = avatarChecked ? now : (state.profileSync[id]?.avatarCheckedAt ?? null);
-  const sync: ProfileSync = { loaded: true, source: "server", lastServerAt: now, avatarCheckedAt };
-  return {
-    ...state,
-    profiles: { ...state.profiles, [id]: { ...state.profiles[id], ...record } },
-    profileSync: { ...state.profileSync, [id]: sync },
-  };
+  const profiles = { ...state.profiles };
+  const profileSync = { ...state.profileSync };
+  for (const record of records) {
+    const { id } = record;
+    const avatarCheckedAt = avatarChecked ? now : (profileSync[id]?.avatarCheckedAt ?? null);
+    profiles[id] = { ...profiles[id], ...record };
+    profileSync[id] = { loaded: true, source: "server", lastServerAt: now, avatarCheckedAt };
+  }
+  return { ...state, profiles, profileSync };
+}
+
+export function upsertProfile(state: AppState, record: UserProfile, options?: { avatarChecked: boolean }): AppState {
+  return upsertProfiles(state, [record], options);
 }
 
 export function withAvatarsRedrawn(state: AppState): AppState {

@@ -1,9 +1,9 @@
 import type { AppState } from "../../../core/model/app-state";
-import type { FriendEntry, TopPeer } from "../../../core/model/directory";
+import type { FriendEntry, TopPeer, UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import type { RosterSync } from "../../../core/model/sync-status";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, asTextOrNull, isRecord } from "../../../core/readers";
-import { readAvatarFields, upsertProfile } from "./profiles";
+import { readAvatarFields, upsertProfiles } from "./profiles";
 
 type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
 
@@ -55,14 +55,16 @@ export function stampRosterSync(state: AppState, changes?: Partial<RosterSync>):
 }
 
 /** A contact that came as a bare id tells nothing about its profile. */
-function copyFriendProfiles(state: AppState, friends: FriendEntry[]): AppState {
-  return friends.reduce((next, { id, online: _online, unread: _unread, last_seen_at: _seen, ...fields }) => {
-    return Object.keys(fields).length ? upsertProfile(next, { id, ...fields }) : next;
-  }, state);
+function toldProfiles(friends: FriendEntry[]): UserProfile[] {
+  return friends.flatMap(({ id, online: _online, unread: _unread, last_seen_at: _seen, ...fields }) =>
+    Object.keys(fields).length ? { id, ...fields } : [],
+  );
 }
 
 export function applyRoster(state: AppState, lists: RosterLists): AppState {
-  return stampRosterSync(copyFriendProfiles({ ...state, ...lists }, lists.friends), { reconcilePending: false });
+  return stampRosterSync(upsertProfiles({ ...state, ...lists }, toldProfiles(lists.friends)), {
+    reconcilePending: false,
+  });
 }
 
 export function applyPresence(state: AppState, id: string, online: boolean): AppState {
