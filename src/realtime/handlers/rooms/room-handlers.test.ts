@@ -8,12 +8,11 @@ import { signedIn } from "../../../testing/signed-in";
 
 const known = room("r", { description: "О даче", members: ["a"] });
 
-test("a list of groups keeps what it leaves out, a list of boards does not, and a room's details are complete", () => {
-  const { store, receive } = signedIn({ groups: [known, room("gone")], boards: [known] });
+test("a list of rooms keeps what it leaves out of them, and a room's details are complete", () => {
+  const { store, receive } = signedIn({ groups: [known, room("gone")], boards: [known, room("gone")] });
   receive({ type: "groups", groups: [{ id: "r" }] });
   receive({ type: "boards", boards: [{ id: "r" }] });
-  expect(store.get().groups).toEqual([known]);
-  expect(store.get().boards).toEqual([room("r", { name: null, owner_id: null })]);
+  expect(store.get()).toMatchObject({ groups: [known], boards: [known] });
 
   receive({ type: "group_info_result", ok: true, group_id: "r", group: { description: null } });
   expect(store.get().groups).toEqual([room("r", { members: [], post_banned: [] })]);

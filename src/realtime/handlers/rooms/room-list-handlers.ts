@@ -2,8 +2,8 @@ import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { findRoom, withoutRoomInvites } from "../../../core/model/state/account/rooms";
-import { asFlag, asList, asRecord, asText, asTextList, type UnknownRecord } from "../../../core/readers";
+import { findRoom, getRooms, withoutRoomInvites, withRooms } from "../../../core/model/state/account/rooms";
+import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
 import { withoutConversation } from "./cleared-chat-handlers";
@@ -11,14 +11,8 @@ import { mergeRoom, putRoom, readRoom, withoutRoom } from "./room-records";
 import { WRITE_RIGHT_REFUSALS } from "./room-refusals";
 
 export const roomListHandlers = {
-  groups(frame, { state, patch }) {
-    const merge = (record: UnknownRecord) => readRoom("group", record, findRoom(state, "group", asText(record.id)));
-    patch({ groups: listedRecords(frame.groups).map(merge) });
-  },
-
-  boards(frame, { patch }) {
-    patch({ boards: listedRecords(frame.boards).map((record) => readRoom("board", record)) });
-  },
+  groups: replaceRooms("group"),
+  boards: replaceRooms("board"),
 
   group_added: applyRecord("group"),
   group_updated: applyRecord("group"),
@@ -43,10 +37,21 @@ export const roomListHandlers = {
   ),
 } satisfies FrameHandlers;
 
-function listedRecords(value: unknown): UnknownRecord[] {
-  return asList(value)
-    .map(asRecord)
-    .filter((record) => asText(record.id));
+/** A room that is no longer listed is gone. What the list leaves out of the others is taken from the known records. */
+function replaceRooms(kind: RoomKind): FrameHandler {
+  return (frame, { patch }) => {
+    const records = asList(frame[`${kind}s`])
+      .map(asRecord)
+      .filter((record) => asText(record.id));
+    patch((state) => {
+      const known = new Map(getRooms(state, kind).map((room) => [room.id, room]));
+      return withRooms(
+        state,
+        kind,
+        records.map((record) => readRoom(kind, record, known.get(asText(record.id)))),
+      );
+    });
+  };
 }
 
 function applyRecord(kind: RoomKind): FrameHandler {
