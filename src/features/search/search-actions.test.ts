@@ -45,14 +45,16 @@ test("a query is sent again when its answer may have met another text in the fie
   expect(send).toHaveBeenCalledTimes(2);
 });
 
-test("pinning adds the missing chats in front, and unpins only when all are pinned", () => {
+test("pinning adds the missing chats in front, unpins only when all are pinned, and tells the server", () => {
   const store = signedInStore({ pinned: ["dm:other", "dm:b"] });
-  const { onSearchPinToggle } = createSearchHistoryActionsFeature({ store, send: () => true, flushSaveOutbox() {} });
+  const send = vi.fn<Send>(() => true);
+  const { onSearchPinToggle } = createSearchHistoryActionsFeature({ store, send, flushSaveOutbox() {} });
   const chats = ["a", "b", "c"].map((id) => ({ kind: "dm" as const, id }));
   onSearchPinToggle(chats);
   expect(store.get().pinned).toEqual(["dm:c", "dm:a", "dm:other", "dm:b"]);
   onSearchPinToggle(chats);
   expect(store.get().pinned).toEqual(["dm:other"]);
+  expect(send).toHaveBeenLastCalledWith({ type: "prefs_set", values: { chat_pins: ["dm:other"] } });
 });
 
 test("deleting for everyone only asks the server; deleting here drops the lines, their pins and their sends", () => {

@@ -6,8 +6,8 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { withoutLines } from "../../persistence/messages/local-removal";
-import { savePinsForUser } from "../../persistence/stores/chat-lists";
 import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
+import { setPinnedChats } from "../navigation/sidebar/chat-prefs";
 
 interface SearchHistoryOptions {
   store: Store;
@@ -31,11 +31,10 @@ export function createSearchHistoryActionsFeature({ store, send, flushSaveOutbox
   function onSearchPinToggle(targets: ChatTarget[]): void {
     const keys = new Set(targets.map(conversationKey));
     if (keys.size === 0) return;
-    const { pinned: before, selfId } = store.get();
+    const { pinned: before } = store.get();
     const missing = [...keys].filter((key) => !before.includes(key));
     const pinned = missing.length > 0 ? [...missing.reverse(), ...before] : before.filter((key) => !keys.has(key));
-    store.set({ pinned });
-    if (selfId) savePinsForUser(selfId, pinned);
+    setPinnedChats({ store, send }, pinned);
   }
 
   /** The lines stay until the server reports each deletion. */

@@ -1,18 +1,10 @@
 import { type ChatKind, type ChatTarget, conversationKey, normalizeChatTarget } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
-import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import { isChatMessageSelectable } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { avatarKindForTarget } from "../../../persistence/avatars/avatar-store";
-import {
-  normalizeArchivedList,
-  normalizePins,
-  saveArchivedForUser,
-  savePinsForUser,
-  toggleArchivedChat,
-  togglePinnedChat,
-} from "../../../persistence/stores/chat-lists";
+import { toggleArchivedChat, togglePinnedChat } from "../../../persistence/stores/chat-lists";
+import { setArchivedChats, setPinnedChats } from "../../navigation/sidebar/chat-prefs";
 import type { MenuServices, TargetActions } from "./menu-services";
 
 function onChat(act: (chat: ChatTarget) => void) {
@@ -31,25 +23,11 @@ function onAvatar(act: (kind: ChatKind, id: string) => void) {
 
 /** What the menu of a contact, a room or a request can do without the server. */
 export function chatActions({ store, send, showToast, ...services }: MenuServices): TargetActions {
-  function mirrorToServer(values: ChatPrefs): void {
-    if (isSignedInAndConnected(store.get())) send({ type: "prefs_set", values });
-  }
+  const togglePinned = (chat: ChatTarget) =>
+    setPinnedChats({ store, send }, togglePinnedChat(store.get().pinned, conversationKey(chat)));
 
-  function togglePinned(chat: ChatTarget): void {
-    const { selfId } = store.get();
-    const pinned = togglePinnedChat(store.get().pinned, conversationKey(chat));
-    store.set({ pinned });
-    if (selfId) savePinsForUser(selfId, pinned);
-    mirrorToServer({ chat_pins: normalizePins(pinned) });
-  }
-
-  function toggleArchived(chat: ChatTarget): void {
-    const { selfId } = store.get();
-    const archived = toggleArchivedChat(store.get().archived, conversationKey(chat));
-    store.set({ archived });
-    if (selfId) saveArchivedForUser(selfId, archived);
-    mirrorToServer({ chat_archived: normalizeArchivedList(archived) });
-  }
+  const toggleArchived = (chat: ChatTarget) =>
+    setArchivedChats({ store, send }, toggleArchivedChat(store.get().archived, conversationKey(chat)));
 
   function startSelection(chat: ChatTarget): void {
     const state = store.get();

@@ -3,7 +3,7 @@ import { withMembership } from "../../../core/lists";
 import type { ChatFolder } from "../../../core/model/app-state";
 import { conversationKey, normalizeChatTarget } from "../../../core/model/chat-target";
 import { applyChatFoldersLocal, MAX_FOLDERS } from "../../../persistence/stores/chat-folders";
-import { publishChatFolders } from "../../navigation/sidebar/folder-prefs";
+import { publishChatFolders } from "../../navigation/sidebar/chat-prefs";
 import type { MenuServices, TargetActions } from "./menu-services";
 
 function newFolderId(folders: readonly ChatFolder[]): string {
@@ -16,7 +16,7 @@ export function folderActions({ store, send, showToast }: MenuServices): TargetA
   /** When the active folder is not among `folders`, the sidebar goes back to all chats. */
   function commit(folders: ChatFolder[], active = store.get().sidebarFolderId): void {
     store.set((state) => applyChatFoldersLocal(state, { active, folders }));
-    publishChatFolders(store.get(), send);
+    publishChatFolders({ store, send });
   }
 
   function update(folder: ChatFolder, change: Partial<ChatFolder>): void {

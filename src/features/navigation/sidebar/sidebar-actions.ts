@@ -2,7 +2,7 @@ import type { Send } from "../../../core/model/frames/gateway-message";
 import { setSidebarArchiveOpen, setSidebarQuery } from "../../../core/model/state/sidebar";
 import type { Store } from "../../../core/store";
 import { setSidebarFolder } from "../../../persistence/stores/chat-folders";
-import { publishChatFolders } from "./folder-prefs";
+import { publishChatFolders } from "./chat-prefs";
 import { markSidebarScrollReset } from "./scroll-reset";
 
 interface SidebarActionsOptions {
@@ -16,7 +16,7 @@ export function createSidebarActions({ store, sidebarBody, send }: SidebarAction
     const next = setSidebarFolder(store.get(), folderId);
     if (next === store.get()) return;
     store.set(() => next);
-    publishChatFolders(next, send);
+    publishChatFolders({ store, send });
   }
 
   function onSetSidebarQuery(query: string): void {
