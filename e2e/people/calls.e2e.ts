@@ -3,6 +3,7 @@ import type { Room, User } from "../../dev/gateway/data/records";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { afterPaint, openChat } from "../support/chat";
 import { emitMeetingEvent, MEETING_URL, meetingLog, standInMeetingService } from "../support/device/meeting";
+import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
 import { openTab } from "../support/sign-in";
@@ -161,18 +162,59 @@ for (const hangsUp of [false, true]) {
   });
 }
 
-test("of two ringing tabs only the one that answers joins", async ({ anna, boris, gateway, openAs }) => {
-  const service = standInMeetingService();
-  const first = await openAs(anna, service.device);
-  const second = await openTab(first, anna);
-  await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
-  await expect(callWindow(first)).toBeVisible();
-  await control(second, "Принять").click();
+for (const kind of ["direct", "group"]) {
+  test(`of two tabs that a ${kind} call rings only the one that answers joins`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    const group = seed.group("Дача", [boris, anna]);
+    const address = kind === "group" ? { room: group.id } : { peer: anna.id };
+    const service = standInMeetingService();
+    const first = await openAs(anna, service.device);
+    const second = await openTab(first, anna);
+    await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", local_id: "l", ...address });
+    await expect(callWindow(first)).toBeVisible();
+    await control(second, "Принять").click();
 
-  await expect(callWindow(first)).toBeHidden();
-  await expect(second.locator(".call-quality")).toHaveText("сеть: хорошее");
-  expect(service.visits).toHaveLength(1);
-  expect([...gateway.received("call_reject"), ...gateway.received("call_end")]).toEqual([]);
+    await expect(callWindow(first)).toBeHidden();
+    await expect(second.locator(".call-quality")).toHaveText("сеть: хорошее");
+    expect(service.visits).toHaveLength(1);
+    expect([...gateway.received("call_reject"), ...gateway.received("call_end")]).toEqual([]);
+  });
+}
+
+test("behind a hidden tab a call still ends with the other side, and is then not kept online", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna, standInMeetingService().device);
+  const other = await gateway.connectAs(boris);
+  const isOnline = () => other.received("presence_update").at(-1)?.online;
+  await openChat(page, boris);
+
+  for (const end of ["call_reject", "call_end"] as const) {
+    await page.getByRole("button", { name: "Аудиозвонок" }).click();
+    await expect(subLine(page)).toHaveText("аудио · звоним…");
+    const call_id = String(other.received("call_invite").at(-1)?.call_id);
+    if (end === "call_end") await other.send({ type: "call_accept", call_id });
+    await setTabHidden(page, true);
+    await other.send({ type: end, call_id });
+    await expect(callWindow(page)).toBeHidden();
+    await expect.poll(isOnline).toBe(false);
+    await setTabHidden(page, false);
+    await expect.poll(isOnline).toBe(true);
+  }
+
+  await other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
+  await expect(control(page, "Принять")).toBeVisible();
+  await setTabHidden(page, true);
+  await expect(callWindow(page)).toBeHidden();
+  expect(other.received("call_state").at(-1)).toMatchObject({ state: "ended" });
 });
 
 test("a phone is told of a refused microphone, then takes a group's call in a new tab", async ({

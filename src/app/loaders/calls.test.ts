@@ -13,7 +13,8 @@ test("call frames outlast a failed load, and arrive once and in order", async ()
   const toasts: string[] = [];
   const showToast = (text: string) => void toasts.push(text);
   const tabNotifier = { shouldShowToast: () => true, shouldShowSystemNotification: () => false };
-  const fetchFeature = vi.fn(async () => createCallsFeature({ store, send: () => true, showToast, tabNotifier }));
+  const options = { store, send: () => true, showToast, tabNotifier, keepWhileHidden: () => {} };
+  const fetchFeature = vi.fn(async () => createCallsFeature(options));
   fetchFeature.mockRejectedValueOnce(new Error("offline"));
   const { handleMessage } = createCallsLoader({ store, showToast, feature: lazyModule(fetchFeature) });
   const ended = (reason: string) => handleMessage({ type: "call_state", call_id: "c", state: "ended", reason });

@@ -9,7 +9,8 @@ export function wireCalls({ store, send, showToast, features, provide }: AppCont
   // A failed load starts no recovery reload, which would lose the call that is ringing.
   const feature = lazyModule(async () => {
     const { createCallsFeature } = await import("../../features/calls/calls-feature");
-    return createCallsFeature({ store, send, showToast, tabNotifier: features.tabNotifier });
+    const { tabNotifier, gateway } = features;
+    return createCallsFeature({ store, send, showToast, tabNotifier, keepWhileHidden: gateway.keepWhileHidden });
   });
   provide("callsFeature", createCallsLoader({ store, showToast, feature }));
   if (getMeetBaseUrl()) scheduleIdle(feature.preload);

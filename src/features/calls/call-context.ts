@@ -13,9 +13,18 @@ export interface CallsOptions {
   send: Send;
   showToast: ShowToast;
   tabNotifier: Pick<TabNotifier, "shouldShowToast" | "shouldShowSystemNotification">;
+  /** Lets this tab hold the connection while it is hidden. */
+  keepWhileHidden: (needed: boolean) => void;
 }
 
 type CallSignal = Exclude<CallFrame["type"], "call_create">;
+
+export const acceptActionId = (callId: string) => `call_accept:${callId}`;
+
+/** Whether the user is being called and has not answered here. */
+export function isOffered({ incoming, phase }: CallModalState): boolean {
+  return incoming === true && phase === "ringing";
+}
 
 /** What placing and answering a call have in common. The open dialog is the only record of a call. */
 export function createCallContext(options: CallsOptions) {
@@ -36,11 +45,19 @@ export function createCallContext(options: CallsOptions) {
     return call?.callId === callId ? call : null;
   }
 
+  /** Takes the call off the screen, with the toast that offers to answer it. Nothing is sent. */
+  function closeCall(callId: string): void {
+    if (!shownCallWithId(callId)) return;
+    const isOffer = store.get().toast?.actions.some(({ id }) => id === acceptActionId(callId));
+    store.set({ modal: null, ...(isOffer && { toast: null }) });
+  }
+
   return {
     ...options,
     signal,
     shownCall,
     shownCallWithId,
+    closeCall,
     preflightCallMedia: createMediaPreflight(showToast),
     warnNotConfigured: () => showToast("Звонки не настроены (нет meet URL)", { kind: "warn", timeoutMs: 7000 }),
   };

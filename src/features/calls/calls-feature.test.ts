@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
+import { HOUR_MS } from "../../core/units";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
@@ -15,7 +16,9 @@ function setUp(overrides: Partial<AppState> = {}) {
   const store = signedInStore(overrides);
   const sent: OutgoingFrame[] = [];
   const send = vi.fn((frame: OutgoingFrame) => sent.push(frame) > 0);
+  const keepWhileHidden = vi.fn();
   const calls = createCallsFeature({
+    keepWhileHidden,
     store,
     send,
     showToast: (status) => store.set({ status }),
@@ -39,6 +42,8 @@ function setUp(overrides: Partial<AppState> = {}) {
     ...calls,
     store,
     send,
+    /** Whether the tab now holds the connection while hidden, and every change of that so far. */
+    holds: () => keepWhileHidden.mock.calls.flat(),
     place,
     phase,
     status: () => store.get().status,
@@ -174,7 +179,7 @@ describe("being called", () => {
   test("an answer that cannot leave keeps the call ringing", async () => {
     const calls = setUp();
     calls.invite();
-    calls.store.set({ conn: "disconnected" });
+    calls.send.mockReturnValue(false);
     await calls.acceptCall("c1");
     expect([calls.phase(), calls.status()]).toEqual(["ringing", "Нет соединения"]);
   });
@@ -197,6 +202,39 @@ describe("being called", () => {
       tag: `tolvira:dm:${PEER_ID}`,
       silent: true,
     });
+  });
+});
+
+describe("the connection of a hidden tab", () => {
+  test("is held for a call that is placed or answered, through a reconnect, but not for one that only rings", async () => {
+    const calls = setUp();
+    const answer = await calls.place();
+    answer();
+    calls.store.set({ conn: "disconnected", authed: false });
+    calls.report("ended");
+    expect([calls.phase(), calls.holds()]).toEqual([null, [true, false]]);
+
+    calls.store.set({ conn: "connected", authed: true });
+    calls.invite({ call_id: "c2" });
+    calls.store.set({ conn: "disconnected", authed: false });
+    expect([calls.phase(), calls.holds()]).toEqual([null, [true, false]]);
+    expect(calls.signals()).toEqual(["call_invite_ack c2"]);
+  });
+
+  test.each<[string, (calls: ReturnType<typeof setUp>) => unknown]>([
+    ["its end", (calls) => calls.report("ended")],
+    ["the loss of the connection", (calls) => calls.store.set({ conn: "disconnected", authed: false })],
+    ["two hours", () => vi.advanceTimersByTime(2 * HOUR_MS)],
+  ])("is held for a meeting in a phone's other tab until %s", async (_, end) => {
+    fakeDevice({}, ["(hover: none)"]);
+    vi.stubGlobal("open", () => ({ document: document.implementation.createHTMLDocument() }));
+    const calls = setUp();
+    calls.invite();
+    await calls.acceptCall("c1");
+    vi.advanceTimersByTime(HOUR_MS);
+    expect([calls.phase(), calls.holds()]).toEqual([null, [true]]);
+    end(calls);
+    expect(calls.holds()).toEqual([true, false]);
   });
 });
 

@@ -4,7 +4,8 @@ import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { nowMs } from "../../core/platform/clock";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
-import { type CallsOptions, createCallContext } from "./call-context";
+import { type CallsOptions, createCallContext, isOffered } from "./call-context";
+import { createCallLine } from "./call-line";
 import { CALL_DECLINED, CALL_ENDED, callEndLabel } from "./call-texts";
 import { createIncomingCalls } from "./incoming-calls";
 import { createOutgoingCalls } from "./outgoing-calls";
@@ -14,7 +15,8 @@ export function createCallsFeature(options: CallsOptions) {
   const context = createCallContext(options);
   const { store, showToast, tabNotifier, signal } = context;
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
-  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context);
+  const line = createCallLine(context);
+  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context, line);
   protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {
@@ -23,18 +25,20 @@ export function createCallsFeature(options: CallsOptions) {
     if (!callId) return;
     const call = context.shownCallWithId(callId);
     if (call) followState(call, state);
-    if (state === "ended" && tabNotifier.shouldShowToast(`call_end:${callId}`)) announceEnd(frame);
+    if (state !== "ended") return;
+    line.onCallEnded(callId);
+    if (tabNotifier.shouldShowToast(`call_end:${callId}`)) announceEnd(frame);
   }
 
   function followState(call: CallModalState, state: string): void {
-    if (state === "ended") store.set({ modal: null });
+    if (state === "ended") context.closeCall(call.callId);
     if (state === "ringing") store.set({ modal: { ...call, phase: "ringing", phaseAt: nowMs() } });
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
       store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "В звонке" });
     } else if (!call.room) {
-      // Answered in another tab or on another device. A group call can still be joined, so it rings on.
-      store.set({ modal: null });
+      // Answered on another device. A group call can still be joined, so it rings on.
+      context.closeCall(call.callId);
     }
   }
 
@@ -61,9 +65,9 @@ export function createCallsFeature(options: CallsOptions) {
       abandonCreation();
       return "Звонок отменен";
     }
-    const unanswered = call.incoming && call.phase !== "active";
-    signal(unanswered ? "call_reject" : "call_end", call.callId);
-    return unanswered ? CALL_DECLINED : CALL_ENDED;
+    const isUnanswered = isOffered(call);
+    signal(isUnanswered ? "call_reject" : "call_end", call.callId);
+    return isUnanswered ? CALL_DECLINED : CALL_ENDED;
   }
 
   function closeCallModal(): void {

@@ -5,21 +5,32 @@ import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { nowMs } from "../../core/platform/clock";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { openUrlInNewTab } from "../../core/platform/network/open-url";
-import { asText } from "../../core/readers";
+import { asRecord, asText } from "../../core/readers";
 import { raiseSystemNotification } from "../../realtime/notifier/alerts";
-import { type CallContext, readCallDetails } from "./call-context";
+import { openTabChannel } from "../../realtime/tab-channel";
+import { acceptActionId, type CallContext, isOffered, readCallDetails } from "./call-context";
+import type { CallLine } from "./call-line";
 import { CALL_DECLINED, formatIncomingCallTitle } from "./call-texts";
 import { buildMeetUrl } from "./meet-url";
 
+const CHANNEL_NAME = "tolvira_calls_bus_v1";
 const TAB_BLOCKED = "Браузер заблокировал новую вкладку. Используйте кнопку «Открыть отдельно».";
 
 /** Being called: ringing, answering and declining. */
-export function createIncomingCalls(context: CallContext) {
-  const { store, showToast, tabNotifier, signal, shownCallWithId } = context;
-  let acceptedCallId: string | null = null;
+export function createIncomingCalls(context: CallContext, line: CallLine) {
+  const { store, showToast, tabNotifier, signal, shownCallWithId, closeCall } = context;
+  let accepted: { callId: string; here: boolean } | null = null;
 
-  /** Every tab of the user rings, but only the one that answered may switch the microphone on. */
-  const wasAcceptedHere = (callId: string): boolean => callId === acceptedCallId;
+  // Every tab of the user rings. After one has answered, a "no" from another would end the call.
+  const otherTabs = openTabChannel(CHANNEL_NAME, (data) => {
+    const { userId, callId } = asRecord(data);
+    if (asText(userId) !== store.get().selfId) return;
+    accepted = { callId: asText(callId), here: false };
+    closeCall(accepted.callId);
+  });
+
+  /** Only the tab that answered may switch the microphone on. */
+  const wasAcceptedHere = (callId: string): boolean => accepted?.callId === callId && accepted.here;
 
   function handleInvite(frame: GatewayMessage): void {
     const details = readCallDetails(frame);
@@ -27,7 +38,7 @@ export function createIncomingCalls(context: CallContext) {
     const from = asText(frame.from);
     if (!callId || !roomName || !from) return;
     signal("call_invite_ack", callId);
-    if (wasAcceptedHere(callId)) return;
+    if (accepted?.callId === callId) return;
 
     const shown = context.shownCall();
     const title = formatIncomingCallTitle(store.get(), from, mode, room);
@@ -55,7 +66,7 @@ export function createIncomingCalls(context: CallContext) {
     store.set({ modal: call, status: title });
     if (!tabNotifier.shouldShowToast(`call_invite_toast:${callId}`)) return;
     const actions = [
-      { id: `call_accept:${callId}`, label: "Принять", primary: true, onClick: () => void acceptCall(callId) },
+      { id: acceptActionId(callId), label: "Принять", primary: true, onClick: () => void acceptCall(callId) },
       { id: `call_decline:${callId}`, label: "Отклонить", onClick: () => declineCall(callId) },
     ];
     showToast(title, { kind: "info", timeoutMs: 12_000, actions });
@@ -74,12 +85,12 @@ export function createIncomingCalls(context: CallContext) {
   function rejectUnconfigured(callId: string): void {
     context.warnNotConfigured();
     signal("call_reject", callId);
-    if (shownCallWithId(callId)) store.set({ modal: null });
+    closeCall(callId);
   }
 
   async function acceptCall(callId: string): Promise<void> {
     const offered = shownCallWithId(callId);
-    if (offered?.phase !== "ringing") return;
+    if (!offered || !isOffered(offered)) return;
     const url = buildMeetUrl(offered.roomName, offered.mode);
     if (!url) return rejectUnconfigured(callId);
     if (!(await context.preflightCallMedia(offered.mode))) return;
@@ -88,26 +99,29 @@ export function createIncomingCalls(context: CallContext) {
     const call = shownCallWithId(callId);
     if (!call) return;
     if (!signal("call_accept", callId)) return showToast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
-    acceptedCallId = callId;
-    if (isMobileLikeUi() && moveToNewTab(url)) return;
+    accepted = { callId, here: true };
+    otherTabs.post({ userId: store.get().selfId, callId });
+    if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
     store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "Звонок…" });
   }
 
   /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */
-  function moveToNewTab(url: string): boolean {
+  function moveToNewTab(callId: string, url: string): boolean {
     if (!openUrlInNewTab(url)) {
       showToast(TAB_BLOCKED, { kind: "warn", timeoutMs: 7000 });
       return false;
     }
-    store.set({ modal: null });
+    line.moveToMeetingTab(callId);
+    closeCall(callId);
     showToast("Звонок открыт в новой вкладке", { kind: "success", timeoutMs: 6000 });
     return true;
   }
 
   function declineCall(callId: string): void {
-    if (!shownCallWithId(callId)) return;
+    const offered = shownCallWithId(callId);
+    if (!offered || !isOffered(offered)) return;
     signal("call_reject", callId);
-    store.set({ modal: null });
+    closeCall(callId);
     showToast(CALL_DECLINED, { kind: "info", timeoutMs: 5000 });
   }
 

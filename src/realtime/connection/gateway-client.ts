@@ -17,7 +17,7 @@ declare global {
 type Timer = ReturnType<typeof setTimeout> | undefined;
 type Obstacle = "offline" | "background";
 
-/** One WebSocket that pings and reconnects by itself, but makes no attempt while offline or hidden. */
+/** One WebSocket that pings and reconnects by itself, but makes no attempt while offline or needlessly hidden. */
 export class GatewayClient implements Gateway {
   private socket: WebSocket | null = null;
   private reconnectTimer: Timer;
@@ -27,6 +27,7 @@ export class GatewayClient implements Gateway {
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
+  private neededWhileHidden = false;
 
   constructor(
     private readonly url: string,
@@ -42,7 +43,7 @@ export class GatewayClient implements Gateway {
     this.cancelPendingWork();
     this.manualClose = false;
 
-    const [obstacle] = currentObstacles();
+    const [obstacle] = this.currentObstacles();
     if (obstacle) {
       this.waitOut(obstacle);
       this.listener.onStatus({ conn: "disconnected", detail: obstacle });
@@ -60,6 +61,10 @@ export class GatewayClient implements Gateway {
 
   getBufferedAmount(): number {
     return this.socket?.bufferedAmount ?? 0;
+  }
+
+  keepWhileHidden(needed: boolean): void {
+    this.neededWhileHidden = needed;
   }
 
   announceLogout(): void {
@@ -98,7 +103,7 @@ export class GatewayClient implements Gateway {
       socket.addEventListener(name, (event) => this.socket === socket && handle(event));
     on("open", () => this.handleOpen());
     on("message", (event) => this.handleData(event.data));
-    on("close", (event) => this.handleLoss(closeDetail(event)));
+    on("close", (event) => this.handleLoss(this.closeDetail(event)));
   }
 
   private handleOpen(): void {
@@ -127,7 +132,7 @@ export class GatewayClient implements Gateway {
   }
 
   private scheduleReconnect(): void {
-    const [obstacle] = currentObstacles();
+    const [obstacle] = this.currentObstacles();
     if (obstacle) {
       this.waitOut(obstacle);
       return;
@@ -152,17 +157,17 @@ export class GatewayClient implements Gateway {
     this.cancelWait?.();
     this.cancelWait = null;
   }
-}
 
-function currentObstacles(): Obstacle[] {
-  const obstacles: Obstacle[] = [];
-  if (navigator.onLine === false) obstacles.push("offline");
-  if (isPageHidden()) obstacles.push("background");
-  return obstacles;
-}
+  private currentObstacles(): Obstacle[] {
+    const obstacles: Obstacle[] = [];
+    if (navigator.onLine === false) obstacles.push("offline");
+    if (isPageHidden() && !this.neededWhileHidden) obstacles.push("background");
+    return obstacles;
+  }
 
-/** Such as "code=1006; background". */
-function closeDetail({ code, reason }: CloseEvent): string {
-  const cause = code ? [`code=${code}${reason ? ` reason=${reason}` : ""}`] : [];
-  return [...cause, ...currentObstacles()].join("; ");
+  /** Such as "code=1006; background". */
+  private closeDetail({ code, reason }: CloseEvent): string {
+    const cause = code ? [`code=${code}${reason ? ` reason=${reason}` : ""}`] : [];
+    return [...cause, ...this.currentObstacles()].join("; ");
+  }
 }

@@ -41,6 +41,8 @@ export interface Gateway {
   /** Harmless while the socket is open or opening. */
   connect(): void;
   send: Send;
+  /** For a call, which goes on behind a hidden page. Otherwise a hidden page takes no connection. */
+  keepWhileHidden(needed: boolean): void;
   /** Tells the tabs that share the socket that the user has left, and forgets what still waits to be sent. */
   announceLogout(userId: string): void;
   /** Stops without reconnecting. */

@@ -157,6 +157,22 @@ test("hidden tabs hold no socket, and the old socket's late close cannot undo th
   for (const tab of [leader, follower]) expect(tab.heard).toEqual(["disconnected: handoff", "connecting", "connected"]);
 });
 
+test("a hidden tab with a call takes the lead and reconnects, until the call ends", async () => {
+  const { sockets, settle, follower } = await threeTabs();
+  follower.gateway.keepWhileHidden(true);
+  setPageHidden(true);
+  await settle();
+  expect([follower.gateway.getRole(), sockets.all.length]).toEqual(["leader", 2]);
+  sockets.latest().accept();
+  sockets.latest().drop();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sockets.all).toHaveLength(3);
+
+  sockets.latest().accept();
+  follower.gateway.keepWhileHidden(false);
+  expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
+});
+
 test("a frame that trips up the leader still reaches the followers", async () => {
   const { sockets, settle, leader, follower } = await threeTabs();
   vi.spyOn(console, "error").mockImplementation(() => {});

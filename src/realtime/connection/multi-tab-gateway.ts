@@ -19,6 +19,7 @@ declare global {
 /**
  * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
  * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
+ * The one exception is a tab with a call: it may lead while hidden, until the call ends.
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;
@@ -29,6 +30,7 @@ export class MultiTabGateway implements Gateway {
   private releaseLock: (() => void) | null = null;
   private reported: ConnectionStatus | null = null;
   private awaitingLock = false;
+  private neededWhileHidden = false;
   private wantConnected = false;
   private disposed = false;
 
@@ -73,6 +75,12 @@ export class MultiTabGateway implements Gateway {
     return this.leader?.getBufferedAmount() ?? this.backlog.read();
   }
 
+  keepWhileHidden(needed: boolean): void {
+    this.neededWhileHidden = needed;
+    this.leader?.keepWhileHidden(needed);
+    this.checkVisibility();
+  }
+
   announceLogout(userId: string): void {
     this.clearQueues();
     this.bus.post({ t: "logout", userId });
@@ -88,12 +96,16 @@ export class MultiTabGateway implements Gateway {
   }
 
   private readonly checkVisibility = (): void => {
-    if (isPageHidden()) this.giveUpLead();
+    if (this.isResting()) this.giveUpLead();
     else this.askForLead();
   };
 
+  private isResting(): boolean {
+    return isPageHidden() && !this.neededWhileHidden;
+  }
+
   private mayLead(): boolean {
-    return !this.disposed && !this.leader && !isPageHidden();
+    return !this.disposed && !this.leader && !this.isResting();
   }
 
   private askForLead(): void {
@@ -124,6 +136,7 @@ export class MultiTabGateway implements Gateway {
     const listener = { ...this.listener, onStatus: (status: ConnectionStatus) => this.reportStatus(status) };
     const leader = startSocketLeader({ url, pageId, bus, listener });
     this.leader = leader;
+    leader.keepWhileHidden(this.neededWhileHidden);
     this.reportRole();
     if (this.wantConnected) leader.connect();
     for (const frame of this.unposted.takeAll()) leader.write(frame);

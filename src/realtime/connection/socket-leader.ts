@@ -72,6 +72,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
 
   return {
     connect: () => client.connect(),
+    keepWhileHidden: (needed: boolean) => client.keepWhileHidden(needed),
     getBufferedAmount: () => client.getBufferedAmount(),
     write,
     postStatus,
