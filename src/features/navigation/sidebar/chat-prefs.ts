@@ -9,6 +9,7 @@ import {
   saveArchivedForUser,
   savePinsForUser,
 } from "../../../persistence/stores/chat-lists";
+import { keepUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 
 interface ChatPrefsServices {
   store: Store;
@@ -16,10 +17,12 @@ interface ChatPrefsServices {
 }
 
 // How the user arranges the list of chats follows the account: each change is saved on this device and told to the
-// server, whose copy replaces the device's at the next sign-in.
+// server, at the next sign-in if need be. From then on the server's copy replaces the device's.
 
 function tellServer({ store, send }: ChatPrefsServices, values: ChatPrefs): void {
-  if (isSignedInAndConnected(store.get())) send({ type: "prefs_set", values });
+  const state = store.get();
+  if (isSignedInAndConnected(state)) send({ type: "prefs_set", values });
+  else if (state.selfId) keepUnsentPrefs(state.selfId, values);
 }
 
 export function setPinnedChats(services: ChatPrefsServices, keys: string[]): void {

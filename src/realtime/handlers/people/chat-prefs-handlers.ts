@@ -15,7 +15,8 @@ import {
   savePinsForUser,
 } from "../../../persistence/stores/chat-lists";
 import { saveLastReadForUser } from "../../../persistence/stores/last-read";
-import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
+import type { FrameHandlers } from "../frame-handlers";
 import { stampRosterSync } from "./roster";
 
 /** The users whose local preferences this page has already offered to the server. */
@@ -28,8 +29,11 @@ export const chatPrefsHandlers = {
       blocked: asTextList(frame.blocked),
       blockedBy: asTextList(frame.blocked_by),
     };
-    context.patch((state) => adoptChatPrefs(stampRosterSync({ ...state, ...lists }), frame));
-    offerLocalPrefsOnce(frame, context);
+    const unsent = takeUnsentPrefs(context.state.selfId ?? "");
+    // The server has not heard of the user's latest arrangement, so its own copy of that is out of date.
+    context.patch((state) => adoptChatPrefs(stampRosterSync({ ...state, ...lists }), { ...frame, ...unsent }));
+    const values = { ...localPrefsToOffer(frame, context.state), ...unsent };
+    if (Object.keys(values).length > 0) context.send({ type: "prefs_set", values });
   },
 
   room_reads(frame, { state, patch }) {
@@ -63,11 +67,10 @@ function adoptChatPrefs(state: AppState, frame: GatewayMessage): AppState {
   return applyChatFoldersFromSource(next, folders);
 }
 
-function offerLocalPrefsOnce(frame: GatewayMessage, { state, send }: FrameContext): void {
-  if (!state.selfId || prefsPushedUsers.has(state.selfId)) return;
+function localPrefsToOffer(frame: GatewayMessage, state: AppState): ChatPrefs {
+  if (!state.selfId || prefsPushedUsers.has(state.selfId)) return {};
   prefsPushedUsers.add(state.selfId);
-  const values = localPrefsMissingFrom(frame, state);
-  if (Object.keys(values).length) send({ type: "prefs_set", values });
+  return localPrefsMissingFrom(frame, state);
 }
 
 function localPrefsMissingFrom(frame: GatewayMessage, state: AppState): ChatPrefs {

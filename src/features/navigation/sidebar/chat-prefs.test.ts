@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { PEER_KEY } from "../../../testing/messages";
+import { signedIn } from "../../../testing/signed-in";
+import { setPinnedChats } from "./chat-prefs";
+
+test("what the user has arranged offline outlives the server's older copy, and the server hears of it", () => {
+  const { store, receive, sent, send } = signedIn({ conn: "disconnected", pinned: ["dm:old"] });
+  setPinnedChats({ store, send }, [PEER_KEY]);
+  expect(sent).toEqual([]);
+  for (const _ of ["the next sign-in", "the one after it"]) receive({ type: "prefs", chat_pins: ["dm:old"] });
+  expect(sent).toEqual([{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]);
+  expect(store.get().pinned).toEqual(["dm:old"]);
+});
