@@ -66,10 +66,15 @@ export function appendActionMessage(state: AppState, request: ContactRequest | R
   return appendMessageOnceByLocalId(state, dmKey(otherUserOf(request)), buildActionMessage(request, text));
 }
 
-/** Settles a request: its line keeps its place, gets a new text and loses its buttons. */
+/** The line of a settled request: it keeps its place, gets a new text and loses its buttons. */
+export function withSettledText({ attachment: _buttons, ...line }: ChatMessage, text: string): ChatMessage {
+  return { ...line, text };
+}
+
 export function rewriteActionMessage(state: AppState, request: RequestIdentity, text: string): AppState {
-  const settle = ({ attachment: _buttons, ...line }: ChatMessage) => ({ ...line, text });
-  return updateMessageByLocalId(state, dmKey(otherUserOf(request)), actionLocalId(request), settle);
+  return updateMessageByLocalId(state, dmKey(otherUserOf(request)), actionLocalId(request), (line) =>
+    withSettledText(line, text),
+  );
 }
 
 /** Takes a contact request off its pending list and settles its line. */

@@ -3,6 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
 import { appendActionMessage } from "../../../persistence/messages/action-lines";
+import { settleClosedContactRequests } from "../../../persistence/messages/closed-requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { withIncomingRequest } from "./contact-request-handlers";
 import { readAvatarFields, reconcileStoredAvatar, withAvatarsRedrawn } from "./profiles";
@@ -64,7 +65,7 @@ function replaceRoster(frame: GatewayMessage, { send, patch }: FrameContext): vo
   const lists = normalizeRoster(frame);
   const hasRemovedImage = reconcileAnnouncedAvatars(frame, send);
   patch((state) => {
-    const next = withRequestLines(applyRoster(state, lists));
+    const next = withRequestLines(settleClosedContactRequests(applyRoster(state, lists)));
     return hasRemovedImage ? withAvatarsRedrawn(next) : next;
   });
 }

@@ -18,6 +18,27 @@ test("a list of rooms keeps what it leaves out of them, and a room's details are
   expect(store.get().groups).toEqual([room("r", { members: [], post_banned: [] })]);
 });
 
+test("a list without the open room closes it, and one with an answered request settles that", () => {
+  const asked = { kind: "group_join_request", groupId: "r", from: "b", name: null, handle: null } as const;
+  const { store, receive } = signedIn({
+    groups: [known, room("gone", { members: [SELF_ID] })],
+    selected: { kind: "group", id: "gone" },
+    rightPanel: { kind: "group", id: "guest" },
+  });
+  receive({ type: "group_invite", from: PEER_ID, group_id: "g" });
+  receive({ type: "group_join_request", ...asked, group_id: "r" });
+  receive({ type: "groups", groups: [{ id: "r", members: ["a", "b"] }, { id: "g" }] });
+
+  const { conversations, pendingGroupInvites, pendingGroupJoinRequests, ...state } = store.get();
+  expect(state).toMatchObject({ selected: null, rightPanel: { id: "guest" }, status: "Удалены из чата: Дача (gone)" });
+  expect([pendingGroupInvites, pendingGroupJoinRequests]).toEqual([[], []]);
+  const settled = [conversations[PEER_KEY], conversations["dm:b"]].flat();
+  expect(settled.map((line) => [line?.text, line?.attachment])).toEqual([
+    ["Приглашение принято: g", undefined],
+    ["Запрос принят: b", undefined],
+  ]);
+});
+
 test("an invitation is kept once, until the group arrives in its place among the others", () => {
   const { store, receive } = signedIn({ groups: [known] });
   const invite = { type: "group_invite", from: PEER_ID, group: { id: "g", name: "Баня", rules: "Тихо" } };

@@ -2,8 +2,9 @@ import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { findRoom, getRooms, withoutRoomInvites, withRooms } from "../../../core/model/state/account/rooms";
+import { findRoom, getRooms, withRooms } from "../../../core/model/state/account/rooms";
 import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/readers";
+import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
 import { withoutConversation } from "./cleared-chat-handlers";
@@ -22,8 +23,8 @@ export const roomListHandlers = {
   group_info_result: onResult("Не удалось получить чат", applyFullRecord("group")),
   board_info_result: onResult("Не удалось получить доску", applyFullRecord("board")),
 
-  group_removed: removeRoom("group", "Удалены из чата"),
-  board_removed: removeRoom("board", "Удалены из доски"),
+  group_removed: removeRoom("group"),
+  board_removed: removeRoom("board"),
 
   group_post_update: applyWriteRight,
   group_post_set_result: onResult(
@@ -44,12 +45,20 @@ function replaceRooms(kind: RoomKind): FrameHandler {
       .map(asRecord)
       .filter((record) => asText(record.id));
     patch((state) => {
-      const known = new Map(getRooms(state, kind).map((room) => [room.id, room]));
-      return withRooms(
-        state,
-        kind,
-        records.map((record) => readRoom(kind, record, known.get(asText(record.id)))),
-      );
+      const gone = new Map(getRooms(state, kind).map((room) => [room.id, room]));
+      const rooms = records.map((record) => {
+        const id = asText(record.id);
+        const known = gone.get(id);
+        gone.delete(id);
+        return readRoom(kind, record, known);
+      });
+      const next = settleClosedRoomRequests(withRooms(state, kind, rooms));
+      // A room that the user only looks at, as a guest, was never listed.
+      const left = [...gone.values()].filter(({ members }) => !members || members.includes(state.selfId ?? ""));
+      return left.reduce((open, { id, name }) => {
+        const closed = withRoomClosed(open, kind, id);
+        return closed === open ? open : { ...closed, status: describeRemoval(kind, id, name) };
+      }, next);
     });
   };
 }
@@ -58,7 +67,7 @@ function applyRecord(kind: RoomKind): FrameHandler {
   return (frame, { patch }) => {
     const record = asRecord(frame[kind]);
     const id = asText(record.id);
-    if (id) patch((state) => withoutRoomInvites(mergeRoom(state, kind, record), kind, id));
+    if (id) patch((state) => settleClosedRoomRequests(mergeRoom(state, kind, record)));
   };
 }
 
@@ -72,13 +81,16 @@ function applyFullRecord(kind: RoomKind): FrameHandler {
   };
 }
 
-function removeRoom(kind: RoomKind, label: string): FrameHandler {
+function describeRemoval(kind: RoomKind, id: string, name: string | null): string {
+  return `Удалены из ${kind === "group" ? "чата" : "доски"}: ${name ? `${name} (${id})` : id}`;
+}
+
+function removeRoom(kind: RoomKind): FrameHandler {
   return (frame, { patch }) => {
     const id = asText(frame.id) || asText(frame[`${kind}_id`]);
     if (!id) return;
-    const name = asText(frame.name);
     const by = asText(frame.by);
-    const status = `${label}: ${name ? `${name} (${id})` : id}${by && ` (by ${by})`}`;
+    const status = `${describeRemoval(kind, id, asText(frame.name))}${by && ` (by ${by})`}`;
     patch((state) => ({ ...withRoomClosed(withoutRoom(state, kind, id), kind, id), status }));
   };
 }
