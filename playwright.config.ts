@@ -1,5 +1,5 @@
 import { defineConfig } from "@playwright/test";
-import { findChromium } from "./scripts/chromium.mjs";
+import { findBrowser } from "./scripts/browsers.mjs";
 
 // Every new window would load the address bar's pop-ups, which costs more than most tests do.
 // This list replaces Playwright's own, so it repeats the entries that the tests rely on.
@@ -33,7 +33,7 @@ export default defineConfig({
   use: {
     locale: "ru-RU",
     launchOptions: {
-      executablePath: findChromium(),
+      executablePath: findBrowser("chromium"),
       args: [
         "--disable-gpu",
         "--disable-quic",

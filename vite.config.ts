@@ -6,12 +6,16 @@ import { retryImports } from "./scripts/vite/retry-imports.ts";
 import { buildSettings } from "./scripts/vite/settings.ts";
 import { bootWatchdog } from "./scripts/vite/watchdog.ts";
 
+/** The oldest browsers that the build serves; the README names them for the users. */
+const OLDEST_BROWSERS = ["safari16.2", "firefox115", "chrome111"];
+
 export default defineConfig({
   base: "./",
   define: buildSettings(),
   plugins: [inlineIcons(), bootWatchdog(), fewChunks(), retryImports(), buildPwa()],
   server: { host: "127.0.0.1" },
   build: {
+    target: OLDEST_BROWSERS,
     cssCodeSplit: false,
     modulePreload: { polyfill: false },
   },

@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { ensureChromium } from "./chromium.mjs";
+import { ensureBrowsers } from "./browsers.mjs";
 
 const STAMP_FILE = "node_modules/.installed-lock";
 
@@ -17,4 +17,4 @@ function ensurePackages() {
 }
 
 ensurePackages();
-if (process.argv.includes("--browser")) ensureChromium();
+ensureBrowsers(process.argv);

@@ -70,3 +70,17 @@ for (const [condition, prepareStorage] of STORAGES) {
     expect(consoleErrors).toEqual([]);
   });
 }
+
+test("the style sheets use no media query that Safari 16.2 cannot read", async ({ openApp }) => {
+  const page = await openApp();
+  // Chromium would print a parsed query in either form, so the text itself is searched.
+  const sheets = await page.evaluate(() =>
+    Promise.all(
+      [...document.querySelectorAll<HTMLLinkElement>("link[rel=stylesheet]")].map(async ({ href }) =>
+        (await fetch(href)).text(),
+      ),
+    ),
+  );
+  expect(sheets.join()).toContain("@media (max-width:");
+  expect(sheets.join()).not.toMatch(/@media[^{]*[<>]/);
+});
