@@ -90,6 +90,18 @@ test("two tabs share one socket, and the lead moves when its owner hides or clos
   await expect(signInPage(first)).toBeHidden();
 });
 
+test("a window goes on with its session while a signed-out one has the connection", async ({ openAs, anna }) => {
+  const first = await openAs(anna);
+  const signedOut = await openTab(first);
+  await setTabHidden(first, true);
+  await expectRole(signedOut, "leader");
+  await expect(submitButton(signedOut)).toBeEnabled();
+
+  await setTabHidden(first, false);
+  await expect(signInPage(first)).toBeHidden();
+  await expectRole(first, "follower");
+});
+
 test("a duplicated tab, which inherits its source's id, still hears the leader", async ({ openAs, anna }) => {
   const source = await openAs(anna);
   const [twin] = await Promise.all([source.waitForEvent("popup"), source.evaluate(() => void window.open("/"))]);

@@ -14,12 +14,8 @@ function connected(overrides: Partial<AppState> = {}) {
   return { ...client, auth: createAuthFeature(client) };
 }
 
-test("a session is offered once per connection, by the leader alone, and not after it was replaced", () => {
+test("a session is offered once per connection, and not after it was replaced", () => {
   setSessionToken(TOKEN);
-  const follower = connected({ netLeader: false });
-  follower.auth.maybeAutoAuthOnConnected();
-  expect(follower.sent).toEqual([]);
-
   const { auth, sent, receive, store } = connected();
   auth.maybeAutoAuthOnConnected();
   auth.maybeAutoAuthOnConnected();
@@ -33,6 +29,21 @@ test("a session is offered once per connection, by the leader alone, and not aft
   auth.maybeAutoAuthOnConnected();
   expect(sent).toHaveLength(2);
   expect(store.get().status).toContain("Сессия уже используется в другом окне");
+});
+
+test.each<[string, Partial<AppState>, number]>([
+  ["has none", {}, 1],
+  ["resumes its own", { authed: true }, 0],
+])("a follower waits for the leader, and offers its session when that one %s", (_, leaderDid, offers) => {
+  vi.useFakeTimers();
+  setSessionToken(TOKEN);
+  const { auth, sent, store } = connected({ netLeader: false });
+  auth.maybeAutoAuthOnConnected();
+  vi.advanceTimersByTime(2000);
+  expect(sent).toEqual([]);
+  store.set(leaderDid);
+  vi.runAllTimers();
+  expect(sent).toHaveLength(offers);
 });
 
 test.each([

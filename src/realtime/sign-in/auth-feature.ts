@@ -1,3 +1,4 @@
+import { createDebouncer } from "../../core/async/debounce";
 import { fieldValue } from "../../core/dom/fields/field-value";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { withAuthModal } from "../../core/model/state/dialogs";
@@ -8,8 +9,11 @@ import {
   hasTouchIdSession,
   unlockSessionWithTouchId,
 } from "../../core/platform/identity/session-token";
+import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
 import { signInModeFor } from "./signed-out-state";
+
+const LEADER_GRACE_MS = 3000;
 
 interface AuthOptions {
   store: Store;
@@ -19,6 +23,8 @@ interface AuthOptions {
 export function createAuthFeature({ store, send }: AuthOptions) {
   /** A session is offered once per connection. */
   let autoAuthAttempted = false;
+  const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
+  document.addEventListener("visibilitychange", () => leaderGrace.schedule());
 
   function resetAutoAuthAttempt(): void {
     autoAuthAttempted = false;
@@ -29,14 +35,31 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     send({ type: "auth", session });
   }
 
+  function resumeOnce(session: string): void {
+    if (autoAuthAttempted) return;
+    store.set({ status: "Пробуем восстановить сохранённую сессию…" });
+    resume(session);
+  }
+
   function askToSignIn(status: string): void {
     store.set({ authMode: signInModeFor(store.get().authRememberedId), status });
   }
 
-  /** A follower never resumes by itself: the leader's answer reaches it over the bus. */
+  /** The leader resumes for all tabs, unless it is a signed-out window that has no session to offer. */
+  function resumeThroughLeader(): void {
+    const { conn, netLeader, authed } = store.get();
+    const token = getSessionToken();
+    if (conn !== "connected" || netLeader || authed || isPageHidden()) return;
+    if (token && !isSessionResumeBlocked()) resumeOnce(token);
+  }
+
   function maybeAutoAuthOnConnected(): void {
     const { netLeader, authed, authRememberedId } = store.get();
-    if (!netLeader || authed) return;
+    if (authed) return;
+    if (!netLeader) {
+      leaderGrace.schedule();
+      return;
+    }
 
     const token = getSessionToken();
     if (!token) {
@@ -48,9 +71,8 @@ export function createAuthFeature({ store, send }: AuthOptions) {
       void maybeOfferTouchId();
     } else if (isSessionResumeBlocked()) {
       askToSignIn("Сессия уже используется в другом окне. Чтобы продолжить здесь, подтвердите вход ещё раз.");
-    } else if (!autoAuthAttempted) {
-      store.set({ status: "Пробуем восстановить сохранённую сессию…" });
-      resume(token);
+    } else {
+      resumeOnce(token);
     }
   }
 
