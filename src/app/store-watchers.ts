@@ -34,6 +34,13 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
   };
 }
 
+function watchSignIn({ features }: AppContext): Watcher {
+  const changed = createChangeDetector();
+  return ({ authed }) => {
+    if (changed(authed) && authed) features.pageNavigationFeature.refreshShown();
+  };
+}
+
 function watchContactsComingOnline({ features }: AppContext): Watcher {
   const fingerprint = memoizeLast(onlineFingerprint);
   const changed = createChangeDetector();
@@ -52,7 +59,13 @@ function watchSessionEnd({ features }: AppContext): Watcher {
   };
 }
 
-const WATCHERS = [watchPinnedMessages, watchListsAndConnection, watchContactsComingOnline, watchSessionEnd];
+const WATCHERS = [
+  watchPinnedMessages,
+  watchListsAndConnection,
+  watchSignIn,
+  watchContactsComingOnline,
+  watchSessionEnd,
+];
 
 /** Turns certain state changes into saves, history previews and outbox drains. */
 export function installStoreSyncWatchers(app: AppContext): void {

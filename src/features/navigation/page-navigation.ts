@@ -1,4 +1,5 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
+import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
@@ -39,6 +40,17 @@ function pageRequest(state: AppState): OutgoingFrame | null {
   if (state.page === "sessions") return { type: "sessions_list" };
   const viewed = getPageViewTarget(state);
   return viewed && viewed.kind !== "dm" ? detailsRequest(viewed) : null;
+}
+
+/** Everything that the screen shows of what the server tells only when asked. */
+function shownRequests(state: AppState): (OutgoingFrame | null)[] {
+  const { page, rightPanel, searchQuery } = state;
+  const viewed = getPageViewTarget(state) ?? rightPanel;
+  const searched = page === "search" && parseDirectorySearchQuery(searchQuery);
+  return [
+    viewed ? detailsRequest(viewed) : pageRequest(state),
+    searched ? { type: "search", query: searched.query } : null,
+  ];
 }
 
 function enterPage(state: AppState, page: PageName): AppState {
@@ -86,6 +98,11 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
     request(detailsRequest(target));
   }
 
+  /** After an absence: the answers may have been lost with the connection, or be out of date. */
+  function refreshShown(): void {
+    shownRequests(store.get()).forEach(request);
+  }
+
   function installFooterNav(): void {
     routeButtonClicks(footer, Object.fromEntries(FOOTER_PAGES.map((page) => [`nav-${page}`, () => setPage(page)])));
   }
@@ -97,6 +114,7 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
     openGroupPage: (id: string) => openDetailPage("group", id),
     openBoardPage: (id: string) => openDetailPage("board", id),
     openRightPanel,
+    refreshShown,
     closeRightPanel: () => store.set((state) => withRightPanel(state, null)),
     installFooterNav,
   };

@@ -36,13 +36,22 @@ export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onS
   /** The tokens that await an answer, in the order of asking. */
   const waiting = new Set<string>();
   let inFlight: string | null = null;
-  const timeout = createDebouncer(() => inFlight !== null && settle(inFlight, NOT_FOUND), MEMBER_LOOKUP_TIMEOUT_MS);
+  const timeout = createDebouncer(onTimeout, MEMBER_LOOKUP_TIMEOUT_MS);
+
+  function onTimeout(): void {
+    if (inFlight !== null && canSend()) settle(inFlight, NOT_FOUND);
+    else endQuestion();
+  }
+
+  /** A token that still waits will be asked about again. */
+  function endQuestion(): void {
+    inFlight = null;
+    timeout.cancel();
+  }
 
   function stopWaitingFor(token: string): void {
     waiting.delete(token);
-    if (inFlight !== token) return;
-    inFlight = null;
-    timeout.cancel();
+    if (inFlight === token) endQuestion();
   }
 
   function settle(token: string, { status, memberId }: Finding): void {
@@ -61,8 +70,13 @@ export function createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onS
   }
 
   function drain(): void {
+    if (!canSend()) {
+      // The answer was lost with the connection.
+      endQuestion();
+      return;
+    }
     const [next] = waiting;
-    if (next === undefined || inFlight !== null || !canSend()) return;
+    if (next === undefined || inFlight !== null) return;
     inFlight = next;
     sentLookupExpiry.set(next, Date.now() + LOOKUP_CLAIM_MS);
     timeout.schedule();

@@ -84,12 +84,14 @@ test("Enter commits before it submits; Backspace reopens the last chip, whose an
   expect([answer("@vera", { id: "1" }), chipStates(), find(ENTRY).value]).toEqual([true, [], "@vera"]);
 });
 
-test("lookups wait for the connection", async () => {
+test("lookups wait for the connection, and one that was lost with it is repeated", async () => {
   const { store, field, asked } = await openField();
-  store.set({ conn: "disconnected" });
   typeInto(ENTRY, "@vera ");
-  expect(asked).toEqual([]);
+  store.set({ conn: "disconnected" });
+  typeInto(ENTRY, "@gleb ");
+  vi.advanceTimersByTime(2500);
+  expect(chipStates()).toEqual(["@vera pending", "@gleb pending"]);
   store.set({ conn: "connected" });
   field.drain();
-  expect(asked).toEqual(["@vera"]);
+  expect(asked).toEqual(["@vera", "@vera"]);
 });
