@@ -1,6 +1,8 @@
 import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { hasSameJson } from "../../core/records";
+import { laterMark } from "./delivery-marks";
 
 /** A line sent from here and the server's copy of it are one line only once the former has its server id. */
 function messageIdentityKey({ id, localId, ts, from, room = "", to = "", text }: ChatMessage): string {
@@ -40,14 +42,28 @@ export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage,
   return others.toSpliced(Math.max(earliest, firstLater < 0 ? index : Math.min(index, firstLater)), 0, updated);
 }
 
-/** The newer copy wins, except for the three things that the server's copy may not know. */
-function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
-  const { localId = older.localId, reply = older.reply, forward = older.forward } = newer;
-  return { ...newer, ...(localId && { localId }), ...(reply && { reply }), ...(forward && { forward }) };
+function saysTheSame(older: ChatMessage, newer: ChatMessage): boolean {
+  const names = Object.keys({ ...older, ...newer }) as (keyof ChatMessage)[];
+  return names.every((name) => older[name] === newer[name] || hasSameJson(older[name], newer[name]));
 }
 
-/** Lines that `incoming` does not touch stay the same records, so their elements are kept. */
-export function mergeMessages(base: readonly ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
+/** The newer copy wins, except for what the server's copy may not know. Without news, the line stays the same record. */
+function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
+  const { localId = older.localId, reply = older.reply, forward = older.forward } = newer;
+  const { status: told, ...copy } = newer;
+  const status = laterMark(older.status, told);
+  const merged = {
+    ...copy,
+    ...(status && { status }),
+    ...(localId && { localId }),
+    ...(reply && { reply }),
+    ...(forward && { forward }),
+  };
+  return saysTheSame(older, merged) ? older : merged;
+}
+
+/** Lines without news stay the same records, and a list without news the same list, so their elements are kept. */
+export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
   // Nearly every line has a server id, and using the number itself saves building thousands of texts.
   const keyOf = (line: ChatMessage) => line.id ?? messageIdentityKey(line);
   const lines = new Map<number | string, ChatMessage>();
@@ -57,7 +73,8 @@ export function mergeMessages(base: readonly ChatMessage[], incoming: readonly C
     const present = lines.get(key);
     lines.set(key, present ? mergeMessageRecord(present, line) : line);
   }
-  return sortForDisplay([...lines.values()]);
+  const merged = sortForDisplay([...lines.values()]);
+  return merged.length === base.length && merged.every((line, index) => line === base[index]) ? base : merged;
 }
 
 export function mergeConversations(

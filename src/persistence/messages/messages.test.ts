@@ -72,6 +72,21 @@ test("the server's copy replaces a line but keeps its local id and reply, and le
   expect(merged[1]).toStrictEqual(outgoing(2, { status: "read", localId: "a", reply: { id: 1 } }));
 });
 
+test.each([
+  ["the server, which does not know of the peer's device,", "delivered", "sent", "delivered"],
+  ["the history of a room, which has no marks,", "delivered", undefined, "delivered"],
+  ["a mark that went further meanwhile", "sent", "read", "read"],
+  ["the acceptance of a message that had failed", "error", "sent", "sent"],
+] as const)("%s never takes a delivery mark back", (_, held, told, shown) => {
+  const [line] = mergeMessages([outgoing(1, { status: held })], [outgoing(1, { status: told, text: "new" })]);
+  expect(line).toMatchObject({ status: shown, text: "new" });
+});
+
+test("a copy that says nothing new leaves the list as it is", () => {
+  const base = [incoming(1, { reactions: { counts: { "👍": 1 } } }), outgoing(2, { localId: "a", status: "read" })];
+  expect(mergeMessages(base, [incoming(1, { reactions: { counts: { "👍": 1 } } }), outgoing(2)])).toBe(base);
+});
+
 test("server lines are ordered by id whatever their times, and local lines by time", () => {
   const local = unsent("a", { ts: BASE_TS + 11 });
   expect(mergeMessages([local], [incoming(12), incoming(10)])).toEqual([incoming(10), local, incoming(12)]);

@@ -3,18 +3,11 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
+import { withMark } from "../messages/delivery-marks";
 import { replaceInOrder } from "../messages/merge-messages";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
 import { removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
-
-const MARK_RANKS: Partial<Record<MessageStatus, number>> = { sent: 1, delivered: 2, read: 3 };
-
-/** A delivery mark never goes back. */
-export function withMark(line: ChatMessage, status: MessageStatus): ChatMessage {
-  const rankOf = (mark: MessageStatus = "sending") => MARK_RANKS[mark] ?? 0;
-  return line.status === status || rankOf(line.status) > rankOf(status) ? line : { ...line, status };
-}
 
 /** An `update` that gives no line removes it. The state stays the same object when no line changes. */
 export function updateOwnLines(

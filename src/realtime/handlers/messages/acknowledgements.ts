@@ -5,14 +5,9 @@ import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asNumber, asText } from "../../../core/readers";
+import { withMark } from "../../../persistence/messages/delivery-marks";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
-import {
-  findLine,
-  settleAccepted,
-  settleRefused,
-  updateOwnLines,
-  withMark,
-} from "../../../persistence/outbox/outbox-lines";
+import { findLine, settleAccepted, settleRefused, updateOwnLines } from "../../../persistence/outbox/outbox-lines";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
 /** The codes with which the server refuses a message. Any other code most likely answers some other request. */
