@@ -38,7 +38,7 @@ export async function cacheSettled(): Promise<void> {
 
 /** The real store, engine and dispatcher, with the render loop's calls, before a server that holds `serverIds`. */
 export function historyRig(serverIds: readonly number[], overrides: Partial<AppState> = {}) {
-  const { store, receive: dispatch } = signedIn(overrides);
+  const { store, receive: dispatch } = signedIn(overrides, { heldUpTo: (key) => history.heldUpTo(key) });
   const requests: FrameOf<"history">[] = [];
   /** Written by the server and not yet read by the client. */
   const inTransit: GatewayMessage[] = [];

@@ -14,6 +14,7 @@ export function frameServices(store: Store, send: Send): FrameServices {
     resetAccount: () => store.set(withUserLoggedOut),
     sendLedger: createSendLedger(),
     checkAnswers() {},
+    heldUpTo: () => 0,
     lastReadRaisedAt: createReadMarkSpacing(),
   };
 }

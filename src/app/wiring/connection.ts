@@ -33,6 +33,7 @@ function buildGateway({ store, send, features }: AppContext) {
     resetAccount: features.logoutFeature.resetAccount,
     sendLedger: features.sendLedger,
     checkAnswers: features.outboxFeature.checkAnswers,
+    heldUpTo: features.historyFeature.heldUpTo,
     lastReadRaisedAt: createReadMarkSpacing(),
   };
 

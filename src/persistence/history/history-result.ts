@@ -14,6 +14,8 @@ export interface HistoryResult {
   sinceId: number | null;
   /** Whether older messages exist; null when the answer does not tell. */
   hasMore: boolean | null;
+  /** A newest page that says itself that there are no others. */
+  isWholeChat: boolean;
   preview: boolean;
   readUpToId: number | null;
   deletedIds: number[];
@@ -36,6 +38,7 @@ export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
     beforeId,
     sinceId: asPositiveInteger(frame.since_id),
     hasMore: isGiven(frame.has_more) ? asFlag(frame.has_more) : isEmptyPage ? false : null,
+    isWholeChat: beforeId === 0 && isGiven(frame.has_more) && !asFlag(frame.has_more),
     preview: asFlag(frame.preview),
     readUpToId: asPositiveInteger(frame.read_up_to_id),
     deletedIds: asList(frame.deleted_ids).flatMap((id) => asPositiveInteger(id) ?? []),

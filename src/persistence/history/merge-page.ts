@@ -59,7 +59,10 @@ const mergeNewestPage: MergeRule = (held, record, rows, { hasMore, newestId }) =
   const lines = mergeMessages(floor === null ? held : fromId(held, floor), rows);
   const contiguousTo = Math.max(newestId, joins ? (record.contiguousTo ?? 0) : 0);
   const cursor = floor ?? minMessageId(lines);
-  return { lines, sync: { ...confirmedNow(), cursor, contiguousTo, hasMore: hasMore ?? true } };
+  // The page knows of older messages than its own, but not whether the chat holds them all.
+  const holdsOlder = joins && record.cursor !== null && record.cursor < lowestId;
+  const more = hasMore !== false && (holdsOlder ? record.hasMore : true);
+  return { lines, sync: { ...confirmedNow(), cursor, contiguousTo, hasMore: more } };
 };
 
 const mergeOlderPage: MergeRule = (held, record, rows, { beforeId, hasMore }) => {

@@ -25,6 +25,8 @@ export interface PageOrigin {
   sinceId?: number | null;
   hasMore?: boolean | null;
   preview?: boolean;
+  /** Up to this id, the conversation has no other messages than the page's. */
+  provenUpTo?: number | null;
 }
 
 export function emptyMeta(uid: string, convo: string): HistoryCacheMeta {

@@ -45,7 +45,9 @@ export async function writePage(uid: string, key: string, lines: readonly ChatMe
   });
   const ids = rows.map((row) => row.id);
   await transact("readwrite", async (stores) => {
-    const before = (await getMeta(stores, uid, key)) ?? emptyMeta(uid, convo);
+    const known = (await getMeta(stores, uid, key)) ?? emptyMeta(uid, convo);
+    if (origin.provenUpTo) await deleteRows(stores, convoRange(uid, convo, origin.provenUpTo));
+    const before = origin.provenUpTo ? { ...known, min_id: 0, max_id: 0 } : known;
     const meta = metaAfterWrite(before, ids, origin);
     if (meta.min_id > before.min_id) await deleteRows(stores, convoRange(uid, convo, meta.min_id - 1));
     for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
@@ -64,8 +66,10 @@ export function updateMessage(uid: string, id: number, update: (line: ChatMessag
   });
 }
 
-export function deleteMessage(uid: string, id: number) {
-  return transact("readwrite", ({ messages }) => void messages.delete([uid, id]));
+export function deleteMessages(uid: string, ids: Iterable<number>) {
+  return transact("readwrite", ({ messages }) => {
+    for (const id of ids) messages.delete([uid, id]);
+  });
 }
 
 export function deleteConversation(uid: string, key: string) {

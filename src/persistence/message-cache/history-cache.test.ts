@@ -8,7 +8,7 @@ import type { PageOrigin } from "./cache-meta";
 import { loadHistoryCachePrefs, saveHistoryCachePrefs } from "./cache-prefs";
 import {
   clearHistoryCacheForUser,
-  deleteCachedMessage,
+  deleteCachedMessages,
   getHistoryCacheStats,
   readCachedHistoryTail,
   readHistoryCacheMeta,
@@ -60,7 +60,7 @@ test("edits, deletions and clearing touch one user's rows only", async () => {
   await write(newest([1, 2]));
   await write(newest([1, 2]), PEER_KEY, "other");
   void updateCachedMessage(SELF_ID, 1, (line) => ({ ...line, text: "edited" }));
-  void deleteCachedMessage(SELF_ID, 2);
+  void deleteCachedMessages(SELF_ID, [2]);
   const texts = async (userId: string) =>
     (await readCachedHistoryTail(userId, PEER_KEY, { limit: 10 })).rows.map((line) => line.text);
   expect(await texts(SELF_ID)).toEqual(["edited"]);

@@ -26,8 +26,8 @@ export function updateCachedMessage(userId: UserId, id: number, update: (line: C
   return run(userId, (cache, uid) => cache.updateMessage(uid, id, update));
 }
 
-export function deleteCachedMessage(userId: UserId, id: number) {
-  return run(userId, (cache, uid) => cache.deleteMessage(uid, id));
+export function deleteCachedMessages(userId: UserId, ids: Iterable<number>) {
+  return run(userId, (cache, uid) => cache.deleteMessages(uid, ids));
 }
 
 export function clearCachedConversation(userId: UserId, key: string) {

@@ -11,6 +11,8 @@ export interface FrameServices {
   sendLedger: SendLedger;
   /** Holds the answers that were dealt out in this chat against its history. */
   checkAnswers: (chatKey: string) => void;
+  /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
+  heldUpTo: (chatKey: string) => number;
   lastReadRaisedAt: { pass: (chatKey: string) => boolean };
 }
 

@@ -67,6 +67,7 @@ function startTab(pageId: string, account: { id: string }) {
     resetAccount,
     sendLedger,
     checkAnswers: outboxFeature.checkAnswers,
+    heldUpTo: history.heldUpTo,
   };
   const { gateway } = createGatewayConnection({
     store,

@@ -1,10 +1,11 @@
 import { createKeyedTimers } from "../../../core/async/keyed-timers";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import type { HistoryResult } from "../history-result";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
 
 /** Deltas, repeated until one reaches the newest message, and those who wait for that. */
-export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
+export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
   // Outlives the delta mark, which any error frame and any other tab's answer take away.
   const asked = new Map<string, { sinceId: number | null; limit: number }>();
   const waiters = new Map<string, ((answered: boolean) => void)[]>();
@@ -35,6 +36,7 @@ export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendReques
   }
 
   function onNewestPage(key: string): void {
+    missed.settle(key);
     if (asked.get(key)?.sinceId === null) {
       asked.delete(key);
       endDelta(key);
@@ -49,10 +51,17 @@ export function createCatchUp({ marks, budgets, timeouts, deviceCaps, sendReques
     asked.delete(key);
     if (rows.length < request.limit || newestId <= request.sinceId) {
       release(key, true);
+      if (missed.has(key)) askForChanges(key);
       return;
     }
     if (waitTimers.has(key)) startWait(key);
     sendDelta(key, newestId, request.limit);
+  }
+
+  /** The delta has closed the gap, so the newest page joins what the reader has loaded. */
+  function askForChanges(key: string): void {
+    if (key === selectedConversationKey(store.get())) sendDelta(key, null, PAGE_ROWS);
+    else missed.note(key);
   }
 
   /** The promise continues in a microtask, by when the dispatcher has applied the answer. */

@@ -7,7 +7,9 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { historyRequestForChatKey } from "../history-request";
 import { patchHistorySync } from "../history-sync";
+import { createHeldMessages } from "./held-messages";
 import { historyLimitsFor } from "./history-limits";
+import { createMissedNews } from "./missed-news";
 import { createPagingBypass } from "./paging-bypass";
 import { createRepeatBudgets } from "./repeat-budgets";
 import { createRequestTimeouts, type RequestTimeout } from "./request-timeouts";
@@ -36,7 +38,10 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     cacheRead: new Set<string>(),
   };
 
+  const held = createHeldMessages(store);
+
   function sendRequest(key: string, fields: PageFields): void {
+    if (fields.before_id === 0) held.note(key);
     const request = historyRequestForChatKey(key);
     if (request) send({ ...request, ...fields });
   }
@@ -60,6 +65,8 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     deviceCaps,
     limits: historyLimitsFor(deviceCaps),
     marks,
+    held,
+    missed: createMissedNews(),
     budgets: createRepeatBudgets(),
     bypass: createPagingBypass(),
     timeouts: createRequestTimeouts({

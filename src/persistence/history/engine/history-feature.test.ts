@@ -4,7 +4,13 @@ import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { withUserLoggedOut } from "../../../realtime/sign-in/signed-out-state";
 import { cacheSettled, historyRig, idRange, useFakeClock, wireRow } from "../../../testing/history-rig";
 import { BASE_TS, incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
-import { clearHistoryCacheForUser, countCachedHistory, writeHistoryCachePage } from "../../message-cache/history-cache";
+import {
+  clearHistoryCacheForUser,
+  countCachedHistory,
+  readCachedHistoryTail,
+  writeHistoryCachePage,
+} from "../../message-cache/history-cache";
+import { upsertConversationMessage } from "../../messages/merge-messages";
 import { seekHistoryToMessage } from "../history-seek";
 
 const CLOSED = { selected: null, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] };
@@ -72,7 +78,7 @@ test("cached rows that end below the chat's lines are not paged into it", async 
   expect(rig.ids()).toEqual(idRange(1, 900));
 });
 
-test("messages missed while disconnected are fetched though a newer one came first, however many they are", async () => {
+test("messages missed while disconnected are fetched however many they are, and then the newest page for what changed", async () => {
   const serverIds = idRange(1, 10);
   const rig = await openedRig(serverIds);
   rig.store.set({ selected: null });
@@ -84,8 +90,43 @@ test("messages missed while disconnected are fetched though a newer one came fir
   expect(rig.record().reconcilePending).toBe(true);
   await rig.settle();
   expect(rig.record().reconcilePending).toBe(false);
-  expect(rig.requests.map((request) => request.since_id)).toEqual([10, 2010]);
+  expect(rig.requests.map((request) => request.since_id)).toEqual([10, 2010, null]);
   expect(rig.ids()).toEqual(serverIds);
+  rig.open();
+  expect(rig.requests).toHaveLength(3);
+});
+
+test("a chat that is closed before its delta has come gets its newest page when it is opened again", async () => {
+  const rig = await openedRig([1, 2]);
+  rig.disconnect();
+  rig.reconnect();
+  rig.open();
+  rig.store.set({ selected: null });
+  await rig.settle();
+  expect(rig.requests.map((request) => request.before_id)).toEqual([undefined]);
+  rig.open();
+  await rig.settle();
+  expect(rig.requests.map((request) => request.before_id)).toEqual([undefined, undefined, 0]);
+});
+
+test("a chat that was cleared meanwhile keeps only what still waits and what has just come", async () => {
+  const serverIds = [1, 2, 3];
+  const rig = await openedRig(serverIds);
+  rig.disconnect();
+  rig.receive({ type: "history_result", peer: PEER_ID, before_id: 0, rows: [] });
+  expect(rig.ids()).toEqual([1, 2, 3]);
+
+  rig.disconnect();
+  serverIds.length = 0;
+  rig.reconnect();
+  rig.store.set((state) => upsertConversationMessage(state, PEER_KEY, unsent("a")));
+  rig.history.requestHistory(PEER, { force: true });
+  rig.deliverNext();
+  // Overtakes the page, which was put together before this message was written.
+  rig.receive({ type: "message", ...wireRow(4) });
+  await rig.settle();
+  expect(rig.ids()).toEqual([null, 4]);
+  expect((await readCachedHistoryTail(SELF_ID, PEER_KEY, { limit: 9 })).rows.map(({ id }) => id)).toEqual([4]);
 });
 
 test("a loaded chat is not asked again within its budget, unless forced", async () => {

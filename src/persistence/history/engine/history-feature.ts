@@ -29,7 +29,7 @@ interface HistoryOptions extends EngineOptions, PagingView {
 /** Decides when a chat's messages are asked for, from where and how often. The dispatcher applies the answers. */
 export function createHistoryFeature(options: HistoryOptions) {
   const core = createEngineCore(options, onTimeout);
-  const { store, marks, timeouts, bypass } = core;
+  const { store, marks, held, missed, timeouts, bypass } = core;
   const autoScroll = createPendingAutoScroll(options.scrollToBottom);
   const catchUp = createCatchUp(core);
   const newest = createNewestRequests(core, catchUp, (key) => {
@@ -82,7 +82,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     const state = store.get();
     if (selectedConversationKey(state) !== key) {
       // The lost request must not use up the budget of the one that opening the chat will make.
-      newest.markBehind(key);
+      missed.note(key);
     } else if (canRetry && isSignedInAndConnected(state)) {
       pushDebugEvent("history.timeout.retry", timeout);
       if (isPage && isConfirmed(getHistorySync(state, key)) && state.historyCursor[key]) older.requestMoreHistory();
@@ -108,7 +108,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (!key || !isSignedInAndConnected(state) || state.historyLoading[key] || marks.page.has(key)) return;
     if (!state.historyLoaded[key]) {
       if (autoRetries.pass(key)) retryAfresh(key);
-    } else if (newest.isBehind(key) && !state.historyPreviewOnly[key]) {
+    } else if (missed.isUnasked(key) && !state.historyPreviewOnly[key]) {
       // A chat that was under a page or a dialog when the connection returned is never opened anew.
       newest.request(key, { deltaLimit: MAX_DELTA_ROWS, prefetchBefore: true });
     }
@@ -159,7 +159,8 @@ export function createHistoryFeature(options: HistoryOptions) {
   function onDisconnect(): void {
     clearPendingRequests();
     forgetConnection();
-    for (const key of Object.keys(store.get().historySync)) newest.markBehind(key);
+    for (const key of Object.keys(store.get().historySync)) missed.note(key);
+    held.noteAll();
     store.set(withAllHistoryPending);
   }
 
@@ -167,6 +168,8 @@ export function createHistoryFeature(options: HistoryOptions) {
   function onLogout(): void {
     forgetConnection();
     newest.reset();
+    missed.clear();
+    held.clear();
     core.budgets.clear();
     autoRetries.clear();
     previews.forgetTimes();
@@ -177,6 +180,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     requestHistory: (target: ChatTarget, request?: HistoryRequestOptions) =>
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
+    heldUpTo: held.upTo,
     enqueueHistoryPreview: previews.enqueue,
     forceRetrySelected,
     maybeAutoRetrySelected,

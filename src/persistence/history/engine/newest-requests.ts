@@ -30,13 +30,11 @@ function holdsServerData(state: AppState, key: string): boolean {
 
 /** Brings the newest end of a chat up to date: from the cache first, then by the newest page or a delta. */
 export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollWhenLoaded: (key: string) => void) {
-  const { store, deviceCaps, limits, marks, budgets, patch, logRequest } = core;
+  const { store, deviceCaps, limits, marks, missed, budgets, patch, logRequest } = core;
   const cacheMissedAt = new Map<string, number>();
-  /** Chats that may have missed messages while the connection was down. Their next request passes the budgets. */
-  const behind = new Set<string>();
 
   function mayAsk(key: string, mode: string, budgetMs: number, force = false): boolean {
-    return force || behind.has(key) || budgets.pass(key, mode, budgetMs);
+    return force || missed.isUnasked(key) || budgets.pass(key, mode, budgetMs);
   }
 
   function request(key: string, options: HistoryRequestOptions = {}): void {
@@ -113,7 +111,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     const cachedLen = store.get().conversations[key]?.length ?? 0;
     logRequest(key, "tail", { force, prefetchBefore, hasServer: false, cachedLen });
     if (cachedLen === 0) scrollWhenLoaded(key);
-    behind.delete(key);
+    missed.onAsked(key);
     marks.page.add(key);
     core.timeouts.arm(key, "before");
     patch(key, { loading: true });
@@ -129,7 +127,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     const since = hasServerLines ? getHistorySync(state, key).contiguousTo : null;
     const limit = clamp(deltaLimit, 1, MAX_DELTA_ROWS);
     logRequest(key, since ? "delta" : "tail_reset", { since, limit, force, prefetchBefore });
-    behind.delete(key);
+    missed.onAsked(key);
     catchUp.sendDelta(key, since, limit);
     if (since && prefetchBefore) prefetchOlderPage(state, key, force);
   }
@@ -159,16 +157,9 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
   }
 
   function reset(): void {
-    behind.clear();
     cacheMissedAt.clear();
     marks.cacheRead.clear();
   }
 
-  return {
-    request,
-    requestNow,
-    reset,
-    markBehind: (key: string): void => void behind.add(key),
-    isBehind: (key: string) => behind.has(key),
-  };
+  return { request, requestNow, reset };
 }

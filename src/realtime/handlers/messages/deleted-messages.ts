@@ -4,7 +4,7 @@ import { releaseObjectUrl } from "../../../core/platform/object-urls";
 import { withoutEntry } from "../../../core/records";
 import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
 import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
-import { deleteCachedMessage } from "../../../persistence/message-cache/history-cache";
+import { deleteCachedMessages } from "../../../persistence/message-cache/history-cache";
 import { applyFileTransfersFromSource } from "../../../persistence/stores/delivery-state";
 import { withoutPinnedIds } from "../../../persistence/stores/pinned-messages";
 import type { FrameContext } from "../frame-handlers";
@@ -62,7 +62,7 @@ export function removeDeletedMessages(
     return deletion.next;
   });
 
-  for (const id of ids) void deleteCachedMessage(selfId, id);
+  void deleteCachedMessages(selfId, ids);
   for (const fileId of orphans) {
     releaseObjectUrl(fileThumbs[fileId]?.url);
     void deleteCachedFileBlob(selfId, fileId);

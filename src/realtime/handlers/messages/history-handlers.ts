@@ -6,6 +6,7 @@ import { withEntry } from "../../../core/records";
 import { type HistoryResult, readHistoryResult } from "../../../persistence/history/history-result";
 import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
+import { provenUpTo } from "../../../persistence/history/whole-chat";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
@@ -19,10 +20,12 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   const answer = readHistoryResult(frame);
   if (!answer) return;
   const { key, room, readUpToId, deletedIds } = answer;
-  const { selfId, lastRead } = context.state;
+  const { selfId, lastRead, conversations } = context.state;
   const rows = readRows(answer, selfId);
-  void writeHistoryCachePage(selfId, key, rows, answer);
-  if (deletedIds.length > 0) removeDeletedMessages(context, key, deletedIds);
+  const held = conversations[key] ?? [];
+  const provenId = provenUpTo(held, answer, context.heldUpTo(key));
+  void writeHistoryCachePage(selfId, key, rows, { ...answer, provenUpTo: provenId });
+  removeDeletedMessages(context, key, [...deletedIds, ...missingIds(held, rows, provenId)]);
 
   const mark = room && raisedMark(lastRead[key], readUpToId ?? 0);
   const marks = mark && withEntry(lastRead, key, mark);
@@ -30,6 +33,11 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   context.patch((state) =>
     withRows({ ...settleOutboxEchoes(state, key, rows), ...(marks && { lastRead: marks }) }, answer, rows),
   );
+}
+
+function missingIds(held: ChatMessage[], rows: ChatMessage[], provenId: number | null): number[] {
+  const known = new Set(rows.map(({ id }) => id));
+  return held.flatMap(({ id }) => (id && id <= (provenId ?? 0) && !known.has(id) ? id : []));
 }
 
 function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | null): ChatMessage[] {

@@ -1,0 +1,19 @@
+/**
+ * Chats whose news may have been missed while the connection was down. A delta brings the new messages only.
+ * Edits, reactions and read marks come with the newest page, so a chat stays here until that has arrived.
+ */
+export function createMissedNews() {
+  const chats = new Map<string, "unasked" | "asked">();
+
+  return {
+    note: (key: string): void => void chats.set(key, "unasked"),
+    has: (key: string) => chats.has(key),
+    /** No request has gone out for the chat yet. Its first one passes the repeat budgets. */
+    isUnasked: (key: string) => chats.get(key) === "unasked",
+    onAsked(key: string): void {
+      if (chats.has(key)) chats.set(key, "asked");
+    },
+    settle: (key: string): void => void chats.delete(key),
+    clear: (): void => chats.clear(),
+  };
+}
