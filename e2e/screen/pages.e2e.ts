@@ -2,6 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { sidebarTab, statusLine } from "../support/locators";
 import { openPage } from "../support/pages";
@@ -33,7 +34,12 @@ test("an edited profile and a new avatar reach a contact, who can write from the
   await expect(statusLine(own)).toContainText("Профиль сохранён");
   const chooser = own.waitForEvent("filechooser");
   await button(own, "Загрузить…").click();
-  await (await chooser).setFiles({ name: "me.jpg", mimeType: "image/jpeg", buffer: await drawLandscape(1, 200, 200) });
+  const photo = { name: "me.jpg", mimeType: "image/jpeg", buffer: await drawLandscape(1, 200, 200) };
+  // As on a phone, where the file chooser covers the page.
+  await setTabHidden(own, true);
+  await (await chooser).setFiles(photo);
+  await expect(statusLine(own)).toHaveText("Аватар загружается…");
+  await setTabHidden(own, false);
   await expect(own.locator(".profile-avatar-btn")).toHaveClass(/avatar-img/);
 
   await expect(other.locator(".profile-name")).toHaveText("Анна Петрова");

@@ -3,6 +3,7 @@ import { pickFiles } from "../../core/dom/fields/pick-files";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { removeStoredAvatar, storeAvatar } from "./avatar-store";
@@ -14,6 +15,8 @@ const ERROR_TEXTS = new Map([
   ["not_image", "Нужен файл изображения"],
   ["image_load_failed", "Не удалось прочитать изображение"],
 ]);
+
+const UPLOADING = "Аватар загружается…";
 
 const encoder = lazyModule(() => import("./avatar-encoder"));
 
@@ -32,6 +35,8 @@ function chooseImageFile(onChosen: (file: File) => void): void {
 }
 
 export function createAvatarFeature({ store, send }: AvatarOptions) {
+  let latestChoice: File | null = null;
+
   /** Has every avatar drawn again and tells the user why. */
   function bumpAvatars(status: string): void {
     store.set({ avatarsRev: store.get().avatarsRev + 1, status });
@@ -66,16 +71,31 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
   async function setProfileAvatar(file: File | null): Promise<void> {
     const { selfId } = store.get();
     if (!selfId || !file) return;
+    latestChoice = file;
     const dataUrl = await encode(file);
-    // Another account may have signed in while the image was being encoded.
-    if (!dataUrl || store.get().selfId !== selfId) return;
+    if (!dataUrl) return;
+    store.set({ status: UPLOADING });
+    // A phone's file chooser hides the page, which then has to connect and sign in again.
+    await signedInAgain();
+    if (file === latestChoice && store.get().selfId === selfId) upload(selfId, dataUrl);
+  }
+
+  /** At once in a tab that is online. */
+  function signedInAgain(): Promise<void> {
+    return new Promise((resolve) => {
+      if (isSignedInAndConnected(store.get())) resolve();
+      else store.once(isSignedInAndConnected, resolve);
+    });
+  }
+
+  function upload(selfId: string, dataUrl: string): void {
     const { mime, base64 } = parseAvatarDataUrl(dataUrl);
     if (!send({ type: "avatar_set", mime, data: base64 })) {
       reportFailure(NO_CONNECTION);
       return;
     }
     storeAvatar("dm", selfId, dataUrl);
-    bumpAvatars("Аватар загружается…");
+    bumpAvatars(UPLOADING);
   }
 
   /** The stored image stays until the server has confirmed. */
