@@ -1,6 +1,7 @@
 import { createReadStream } from "node:fs";
 import { appendFile, stat } from "node:fs/promises";
-import { asPositiveInteger, asRawText, asText } from "../../../src/core/readers";
+import { asFileName, asLongText, asName } from "../../../src/core/bounded-text";
+import { asPositiveInteger, asText } from "../../../src/core/readers";
 import { addMessage } from "../data/chats";
 import { mayDownload, THUMB_MIME } from "../data/file-shelf";
 import type { StoredFile } from "../data/records";
@@ -84,9 +85,9 @@ export const fileHandlers = {
     if (typeof chat === "string") return refuse(chat);
     if (!size) return refuse("bad_size");
     if (size > FILE_MAX_BYTES) return refuse("file_too_large");
-    const name = asText(frame.name) || "файл";
-    const file = await hub.shelf.reserve({ ownerId: user.id, name, size, mime: asText(frame.mime) || null });
-    const message = addMessage(db, chat, { from: user.id, text: asRawText(frame.text), file });
+    const name = asFileName(frame.name) || "файл";
+    const file = await hub.shelf.reserve({ ownerId: user.id, name, size, mime: asName(frame.mime) || null });
+    const message = addMessage(db, chat, { from: user.id, text: asLongText(frame.text), file });
     const upload = frame.transport === "http" ? grant("upload", file, request) : undefined;
     accept({ file_id: file.id, msg_id: message.id, upload_url: upload?.url, upload_auth_token: upload?.token });
     deliver(hub, message, client);

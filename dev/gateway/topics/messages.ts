@@ -1,4 +1,12 @@
-import { asPositiveInteger, asRawText, asRecord, asText, isRecord } from "../../../src/core/readers";
+import { asLongText, asName } from "../../../src/core/bounded-text";
+import {
+  asPositiveInteger,
+  asRawText,
+  asRecord,
+  asText,
+  isRecord,
+  type UnknownRecord,
+} from "../../../src/core/readers";
 import { addMessage, markRead, peerOf, removeMessages } from "../data/chats";
 import { mayDownload } from "../data/file-shelf";
 import type { Chat, Message } from "../data/records";
@@ -16,12 +24,21 @@ function textRefusal(text: string): string | null {
   return text.length > TEXT_MAX_LENGTH ? "message_too_long" : null;
 }
 
+/** What a reference quotes, with texts no longer than in an honest one. */
+function boundTexts(reference: UnknownRecord): UnknownRecord {
+  const entries = Object.entries(reference).map(([name, value]) => {
+    if (isRecord(value)) return [name, boundTexts(value)];
+    return [name, typeof value === "string" ? (name === "text" ? asLongText(value) : asName(value)) : value];
+  });
+  return Object.fromEntries(entries);
+}
+
 /** Reads a reply or forward reference. A file that it quotes becomes available in the new chat. */
 function adoptReference(value: unknown, chat: Chat, { db, user }: Request): object | undefined {
   if (!isRecord(value)) return undefined;
   const file = db.files.get(asText(asRecord(value.attachment).fileId));
   if (file && mayDownload(file, user.id)) file.chats.add(chat);
-  return value;
+  return boundTexts(value);
 }
 
 function findMessage(id: unknown, { db, user }: Request): Message | undefined {

@@ -3,16 +3,32 @@ import { sanitizeUrl } from "../../core/platform/network/urls";
 
 export type TextPiece = string | HTMLElement;
 
-/** The group makes `split` keep the matches: they land at the odd places. */
-const LINK_OR_MENTION = /(https?:\/\/[^\s<]+|@[a-z0-9_]{3,16})/i;
-const TRAILING_PUNCTUATION = ")].,!?:;";
+/**
+ * The group makes `split` keep the matches: they land at the odd places. A link ends at a quotation mark, and at the
+ * invisible characters that turn the reading direction and could show one host as another.
+ */
+const LINK_OR_MENTION = /(https?:\/\/[^\s<"«»“”„\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+|@[a-z0-9_]{3,16})/i;
+const TRAILING_PUNCTUATION = ")].,!?:;'’";
+const OPENING_BRACKETS = new Map([
+  [")", "("],
+  ["]", "["],
+]);
 const LINK_PROTOCOLS = ["http:", "https:"];
+
+const countOf = (text: string, char: string) => text.split(char).length - 1;
+
+/** A closing bracket is the link's own if the link also opens it. */
+function endsWithOwnBracket(link: string): boolean {
+  const closing = link.slice(-1);
+  const opening = OPENING_BRACKETS.get(closing);
+  return opening !== undefined && countOf(link, opening) >= countOf(link, closing);
+}
 
 /** Punctuation after a link belongs to the sentence. */
 function splitTrailingPunctuation(text: string): { href: string; trailing: string } {
-  let end = text.length;
-  while (end > 0 && TRAILING_PUNCTUATION.includes(text.charAt(end - 1))) end -= 1;
-  return { href: text.slice(0, end), trailing: text.slice(end) };
+  let href = text;
+  while (TRAILING_PUNCTUATION.includes(href.slice(-1)) && !endsWithOwnBracket(href)) href = href.slice(0, -1);
+  return { href, trailing: text.slice(href.length) };
 }
 
 function renderMatch(match: string): TextPiece[] {
@@ -20,7 +36,8 @@ function renderMatch(match: string): TextPiece[] {
   const { href, trailing } = splitTrailingPunctuation(match);
   const address = sanitizeUrl(href, { base: location.href, allowedProtocols: LINK_PROTOCOLS });
   if (!address) return [match];
-  const attributes = { class: "msg-link", href: address, target: "_blank", rel: "noopener noreferrer" };
+  // With a direction of its own, the address reads from left to right whatever the text around it says.
+  const attributes = { class: "msg-link", href: address, dir: "ltr", target: "_blank", rel: "noopener noreferrer" };
   return [buildElement("a", attributes, [href]), trailing];
 }
 

@@ -16,6 +16,16 @@ test.each([false, true])("only web links and mentions become elements (board: %s
   expect(element.querySelector("a")?.rel).toBe("noopener noreferrer");
 });
 
+test.each([
+  ["«https://a.example/a» и “https://a.example/b”.", ["https://a.example/a", "https://a.example/b"]],
+  ["(см. https://a.example/Ключ_(значения)), далее", ["https://a.example/Ключ_(значения)"]],
+  ["https://a.example/\u202Emoc.knab", ["https://a.example/"]],
+])("the links of %j end where their addresses do", (text, links) => {
+  const anchors = [...renderMessageText(text, { boardUi: false }).querySelectorAll("a")];
+  expect(anchors.map((anchor) => anchor.textContent)).toEqual(links);
+  expect(anchors.every(({ dir }) => dir === "ltr")).toBe(true);
+});
+
 const paragraph = (...lines: string[]) => ({ kind: "paragraph", lines });
 const section = (changelogKind: string, title: string, ...items: string[]) => ({
   kind: "changelog",

@@ -1,3 +1,4 @@
+import { cutText } from "../bounded-text";
 import { UNNAMED_FILE } from "../model/files";
 import type { ChatMessage, MessageAttachment, MessageRef } from "../model/message";
 import { fileBadge, fileBadgeKind, fileKindLabel } from "./files/file-badge";
@@ -16,7 +17,7 @@ export function captionFromText(text: string): string {
 
 export function truncatePreviewText(text: string, limit = PREVIEW_LENGTH): string {
   const trimmed = text.trim();
-  return trimmed.length <= limit ? trimmed : `${trimmed.slice(0, limit - 1)}…`;
+  return trimmed.length <= limit ? trimmed : `${cutText(trimmed, limit - 1)}…`;
 }
 
 export function getMessagePreviewText({ kind, text, attachment }: ChatMessage): string {

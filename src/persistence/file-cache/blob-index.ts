@@ -1,6 +1,7 @@
 // What one user has in the file cache, most recently used first. Sizes, listing and eviction
 // work from this index alone. Tabs share it, so it is read anew for every operation.
 
+import { asFileName, asName } from "../../core/bounded-text";
 import { clamp } from "../../core/numbers";
 import { deviceStorage } from "../../core/platform/storage";
 import { asList, asNumber, asPositiveInteger, asRecord, asText, isRecord } from "../../core/readers";
@@ -47,8 +48,8 @@ function readEntry(value: unknown): FileBlobIndexEntry {
     fileId: asText(fileId),
     ts: asPositiveInteger(ts) ?? Date.now(),
     size: Math.max(0, Math.round(asNumber(size) ?? 0)),
-    mime: asText(mime) || null,
-    name: asText(name) || null,
+    mime: asName(mime) || null,
+    name: asFileName(name) || null,
   };
 }
 

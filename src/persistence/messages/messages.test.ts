@@ -41,14 +41,14 @@ test("damaged fields are dropped and an overlong text is cut", () => {
     kind: "sys",
     ts: "12.5",
     id: "5",
-    text: "x".repeat(4001),
+    text: "x".repeat(8001),
     status: "lost",
     edited: 1,
     reply: {},
     attachment: { kind: "file" },
     extra: 1,
   };
-  expect(normalizeStoredMessage(stored)).toStrictEqual({ kind: "sys", ts: 12.5, from: "", text: "x".repeat(4000) });
+  expect(normalizeStoredMessage(stored)).toStrictEqual({ kind: "sys", ts: 12.5, from: "", text: "x".repeat(8000) });
   expect(normalizeStoredReactions({ counts: { " 🔥 ": 2.7, "": 3, "👍": 0 } })).toStrictEqual({ counts: { "🔥": 2 } });
   expect(normalizeStoredReactions({ counts: {} })).toBeNull();
 });

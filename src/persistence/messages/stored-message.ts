@@ -1,6 +1,6 @@
+import { asFileName, asLongText, asMessageText, asName } from "../../core/bounded-text";
 import type { ActionPayload } from "../../core/model/action-payload";
 import {
-  appMsgMaxLen,
   type ChatMessage,
   MESSAGE_STATUSES,
   type MessageAttachment,
@@ -39,13 +39,9 @@ function textFields<Name extends string>(record: UnknownRecord, names: readonly 
   return fields;
 }
 
-function readMessageText(value: unknown): string {
-  return asRawText(value).slice(0, appMsgMaxLen);
-}
-
 function readActionPayload(payload: UnknownRecord): ActionPayload {
   const { kind } = payload;
-  const optional = (name: string) => asText(payload[name]) || null;
+  const optional = (name: string) => asLongText(payload[name]).trim() || null;
   const from = asText(payload.from);
   const groupId = asText(payload.groupId ?? payload.group_id);
   const room = { from, name: optional("name"), handle: optional("handle") };
@@ -72,13 +68,14 @@ function normalizeStoredAttachment(value: unknown): MessageAttachment | null {
   if (record.kind === "action") {
     return isRecord(record.payload) ? { kind: "action", payload: readActionPayload(record.payload) } : null;
   }
-  const name = asText(record.name);
+  const name = asFileName(record.name);
   if (record.kind !== "file" || !name) return null;
   return {
     kind: "file",
     name,
     size: asNumber(record.size) ?? 0,
-    ...textFields(record, ["fileId", "localId", "mime"], asRawText),
+    ...textFields(record, ["fileId", "localId"], asRawText),
+    ...textFields(record, ["mime"], asName),
   };
 }
 
@@ -87,8 +84,8 @@ function normalizeStoredMessageRef(value: unknown): MessageRef | null {
   const attachment = normalizeStoredAttachment(value.attachment);
   const ref: MessageRef = {
     ...idField(value),
-    ...textFields(value, ["localId", "from", "via_bot", "post_author"]),
-    ...textFields(value, ["text"], readMessageText),
+    ...textFields(value, ["localId", "from", "via_bot", "post_author"], asName),
+    ...textFields(value, ["text"], asLongText),
     ...(attachment && { attachment }),
     ...(value.hidden_profile === true && { hidden_profile: true }),
   };
@@ -98,7 +95,7 @@ function normalizeStoredMessageRef(value: unknown): MessageRef | null {
 export function normalizeStoredReactions(value: unknown): MessageReactions | null {
   if (!isRecord(value) || !isRecord(value.counts)) return null;
   const counts = Object.entries(value.counts)
-    .map(([emoji, count]) => [emoji.trim(), asPositiveInteger(count) ?? 0] as const)
+    .map(([emoji, count]) => [asName(emoji), asPositiveInteger(count) ?? 0] as const)
     .filter(([emoji, count]) => emoji && count);
   const mine = asRawText(value.mine);
   if (counts.length === 0 && !mine) return null;
@@ -122,7 +119,7 @@ export function normalizeStoredMessage(value: unknown): ChatMessage | null {
     kind,
     ts,
     from,
-    text: readMessageText(record.text),
+    text: asMessageText(record.text),
     ...textFields(record, ["to", "room", "localId"]),
     ...idField(record),
     ...(status && { status }),

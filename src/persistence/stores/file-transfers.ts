@@ -1,3 +1,4 @@
+import { asFileName, asName } from "../../core/bounded-text";
 import {
   type FileTransfer,
   isTerminalTransferStatus,
@@ -36,11 +37,11 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
   if (!id || !direction || !status || !isTerminalTransferStatus(status)) return null;
 
   const error = asText(record.error);
-  const mime = asText(record.mime);
+  const mime = asName(record.mime);
   return {
     localId: asText(record.localId) || `ft-${id}`,
     id,
-    name: asText(record.name) || UNNAMED_FILE,
+    name: asFileName(record.name) || UNNAMED_FILE,
     size: Math.max(0, Math.round(asNumber(record.size) ?? 0)),
     direction,
     peer: asText(record.peer) || UNKNOWN_PEER,

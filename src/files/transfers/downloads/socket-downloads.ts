@@ -1,3 +1,4 @@
+import { asFileName, asName } from "../../../core/bounded-text";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { type FileMeta, UNKNOWN_PEER } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -33,7 +34,7 @@ export function createSocketDownloads({ store, fileGet, downloads, allowFullAuto
 
   function begin(fileId: string, frame: GatewayMessage): void {
     const size = asPositiveInteger(frame.size) ?? 0;
-    const file = toFileMeta({ name: asText(frame.name), size, mime: asText(frame.mime) });
+    const file = toFileMeta({ name: asFileName(frame.name), size, mime: asName(frame.mime) });
     const earlier = downloads.get(fileId);
     fileGet.clearNotFoundRetry(fileId);
     if (earlier?.channel === "http" || !isWanted(fileId, file)) return;

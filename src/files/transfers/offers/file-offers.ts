@@ -1,4 +1,5 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
+import { asFileName, asLongText, asName } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import {
@@ -14,7 +15,7 @@ import type { ChatMessage } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
-import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
+import { asPositiveInteger, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { mergeConversations } from "../../../persistence/messages/merge-messages";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
@@ -35,11 +36,11 @@ interface FileOffersOptions {
 }
 
 function readOffer(frame: GatewayMessage): FileOffer {
-  const mime = asText(frame.mime);
+  const mime = asName(frame.mime);
   return {
     id: asText(frame.file_id),
     from: asText(frame.from) || UNKNOWN_PEER,
-    name: asRawText(frame.name ?? UNNAMED_FILE),
+    name: asFileName(frame.name ?? UNNAMED_FILE),
     size: asPositiveInteger(frame.size) ?? 0,
     room: asText(frame.room) || null,
     ...(mime && { mime }),
@@ -56,7 +57,7 @@ function offerMessage(
     from,
     to: selfId ?? "",
     ...(room && { room }),
-    text: asRawText(frame.text),
+    text: asLongText(frame.text),
     ts: nowSeconds(),
     id: asPositiveInteger(frame.msg_id),
     attachment: { kind: "file", fileId: id, name, size, ...(mime && { mime }) },

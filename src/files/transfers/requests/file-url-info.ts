@@ -1,3 +1,4 @@
+import { asFileName, asName } from "../../../core/bounded-text";
 import { type FileMeta, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asNumber, asText } from "../../../core/readers";
@@ -16,9 +17,9 @@ export function takeFileUrlInfo(frame: GatewayMessage, known: FileMeta) {
   registerFileUrlToken(thumbUrl, asText(frame.thumb_auth_token));
   return {
     url,
-    name: asText(frame.name) || known.name || UNNAMED_FILE,
+    name: asFileName(frame.name) || known.name || UNNAMED_FILE,
     size: asMeasure(frame.size) ?? known.size,
-    mime: asText(frame.mime) || known.mime,
+    mime: asName(frame.mime) || known.mime,
     sha256: asText(frame.sha256).toLowerCase() || null,
     duration_s: asMeasure(frame.duration_s),
     media_w: asMeasure(frame.media_w),

@@ -1,6 +1,7 @@
+import { asMessageText } from "../../../core/bounded-text";
 import { conversationKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
-import { asNumber, asPositiveInteger, asRawText, asText, isRecord, type UnknownRecord } from "../../../core/readers";
+import { asNumber, asPositiveInteger, asText, isRecord, type UnknownRecord } from "../../../core/readers";
 import { updateCachedMessage } from "../../../persistence/message-cache/history-cache";
 import { findMessageIndexById } from "../../../persistence/messages/message-ids";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -19,7 +20,7 @@ export const messageChangeHandlers = {
     const editedTs = asNumber(frame.edited_ts);
     const found = changeMessage(context, id, [chatKeyOfEvent(frame, state.selfId)], (line) => ({
       ...line,
-      text: asRawText(frame.text),
+      text: asMessageText(frame.text),
       edited: true,
       ...(editedTs && { edited_ts: editedTs }),
     }));

@@ -1,8 +1,9 @@
+import { asFileName, asLongText, asMessageText, asName } from "../../../core/bounded-text";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import type { ChatMessage, FileAttachment, MessageReactions, MessageRef } from "../../../core/model/message";
 import { nowSeconds } from "../../../core/platform/clock";
-import { asNumber, asPositiveInteger, asRawText, asRecord, asText, type UnknownRecord } from "../../../core/readers";
+import { asNumber, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../../core/readers";
 import { normalizeStoredReactions } from "../../../persistence/messages/stored-message";
 
 const YES_VALUES: readonly unknown[] = [true, 1, "1", "true", "yes"];
@@ -11,10 +12,10 @@ export function normalizeFileAttachment(value: unknown): FileAttachment | null {
   const record = asRecord(value);
   if (record.kind !== "file") return null;
   const fileId = asText(record.file_id ?? record.fileId ?? record.id);
-  const mime = asText(record.mime);
+  const mime = asName(record.mime);
   return {
     kind: "file",
-    name: asRawText(record.name) || UNNAMED_FILE,
+    name: asFileName(record.name) || UNNAMED_FILE,
     size: asNumber(record.size) ?? 0,
     ...(fileId && { fileId }),
     ...(mime && { mime }),
@@ -27,10 +28,10 @@ export function normalizeMessageRef(value: unknown): MessageRef | null {
   const id = asPositiveInteger(record.id ?? record.msg_id);
   const localId = asText(record.localId ?? record.local_id);
   const from = asText(record.from);
-  const text = asRawText(record.text);
+  const text = asLongText(record.text);
   const attachment = normalizeFileAttachment(record.attachment);
-  const viaBot = asText(record.via_bot ?? record.viaBot);
-  const postAuthor = asText(record.post_author ?? record.postAuthor);
+  const viaBot = asName(record.via_bot ?? record.viaBot);
+  const postAuthor = asName(record.post_author ?? record.postAuthor);
   const ref: MessageRef = {
     ...(id && { id }),
     ...(localId && { localId }),
@@ -63,7 +64,7 @@ export function readWireMessage(row: UnknownRecord, selfId: string | null): Chat
     id: asNumber(row.id),
     ts: asNumber(row.ts) || nowSeconds(),
     from,
-    text: asRawText(row.text),
+    text: asMessageText(row.text),
     ...(to && { to }),
     ...(room && { room }),
     ...(attachment && { attachment }),

@@ -1,3 +1,4 @@
+import { asLongText } from "../../../core/bounded-text";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { asText, asTextList } from "../../../core/readers";
@@ -18,7 +19,7 @@ export const contactRequestHandlers = {
   authz_request(frame, { state, patch }) {
     const from = asText(frame.from);
     if (!from) return;
-    const note = asText(frame.note);
+    const note = asLongText(frame.note).trim();
     const topic = `authz_request:${from}`;
     const key = `${topic}:${note.slice(0, NOTE_LENGTH_IN_KEY)}`;
     alertOfRequest(state, { topic, key, title: "Запрос авторизации", from, note, sound: "auth" });

@@ -1,3 +1,4 @@
+import { asLongTextOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -67,14 +68,14 @@ export const profileHandlers = {
 
 function readEditableFields(id: string, frame: GatewayMessage): UserProfile {
   const profile: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS) profile[field] = asTextOrNull(frame[field]);
+  for (const field of EDITABLE_FIELDS) profile[field] = asLongTextOrNull(frame[field]);
   return profile;
 }
 
 function readChangedFields(id: string, frame: GatewayMessage): UserProfile {
   const { avatar_rev, avatar_mime } = readAvatarFields(frame);
   const changes: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS) if (frame[field] !== undefined) changes[field] = asTextOrNull(frame[field]);
+  for (const field of EDITABLE_FIELDS) if (frame[field] !== undefined) changes[field] = asLongTextOrNull(frame[field]);
   if (frame.avatar_rev !== undefined) changes.avatar_rev = avatar_rev;
   if (frame.avatar_mime !== undefined) changes.avatar_mime = avatar_mime;
   return changes;

@@ -1,8 +1,9 @@
+import { asLongTextOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { FriendEntry, TopPeer, UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import type { RosterSync } from "../../../core/model/sync-status";
-import { asFlag, asList, asNumber, asRecord, asText, asTextList, asTextOrNull, isRecord } from "../../../core/readers";
+import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
 import { readAvatarFields, upsertProfiles } from "./profiles";
 
 type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
@@ -20,8 +21,8 @@ function readFriend(value: unknown, onlineIds: ReadonlySet<string>): FriendEntry
     online: asFlag(value.online) || onlineIds.has(id),
     unread: asNumber(value.unread) ?? 0,
     last_seen_at: typeof value.last_seen_at === "string" ? value.last_seen_at : asNumber(value.last_seen_at),
-    display_name: asTextOrNull(value.display_name),
-    handle: asTextOrNull(value.handle),
+    display_name: asLongTextOrNull(value.display_name),
+    handle: asLongTextOrNull(value.handle),
     avatar_mime,
     ...(value.avatar_rev !== undefined && { avatar_rev }),
   };

@@ -1,7 +1,8 @@
+import { asLongTextOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { asFlag, asRecord, asText, asTextOrNull } from "../../../core/readers";
+import { asFlag, asRecord, asText } from "../../../core/readers";
 import { actionLocalId, appendActionMessage, type RoomRequest } from "../../../persistence/messages/action-lines";
 import type { AlertKind } from "../../notifier/alert-beep";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -57,7 +58,7 @@ export const invitationHandlers = {
 /** The room's fields come flat or as a nested record; the flat ones win. */
 function readInvite(frame: GatewayMessage, kind: RoomKind) {
   const room = asRecord(frame[kind]);
-  const read = (field: string) => asTextOrNull(frame[field] ?? room[field]);
+  const read = (field: string) => asLongTextOrNull(frame[field] ?? room[field]);
   return {
     roomId: asText(frame[`${kind}_id`]) || asText(room.id),
     from: asText(frame.from),

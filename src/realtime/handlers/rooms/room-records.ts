@@ -1,17 +1,18 @@
+import { asLongTextOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import { findRoom, getRooms, type RoomRecord, withRooms } from "../../../core/model/state/account/rooms";
-import { asText, asTextList, asTextOrNull, type UnknownRecord } from "../../../core/readers";
+import { asText, asTextList, type UnknownRecord } from "../../../core/readers";
 
 /** The record without its member lists. What the server leaves out is taken from the known record. */
 export function readRoomDetails(record: UnknownRecord, known?: RoomRecord): RoomRecord {
   const clearable = (field: "description" | "rules") =>
-    field in record ? asTextOrNull(record[field]) : (known?.[field] ?? null);
+    field in record ? asLongTextOrNull(record[field]) : (known?.[field] ?? null);
   return {
     id: asText(record.id),
-    name: asTextOrNull(record.name ?? known?.name),
+    name: asLongTextOrNull(record.name ?? known?.name),
     owner_id: asText(record.owner_id ?? known?.owner_id) || null,
-    handle: asTextOrNull(record.handle ?? known?.handle),
+    handle: asLongTextOrNull(record.handle ?? known?.handle),
     description: clearable("description"),
     rules: clearable("rules"),
   };

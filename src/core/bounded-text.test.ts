@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { asFileName, asLongText, cutText } from "./bounded-text";
+
+test.each([
+  ["Отчёт\u202Efdp.exe", "Отчётfdp.exe"],
+  [`${"я".repeat(400)}.docx`, `${"я".repeat(250)}.docx`],
+  ["a".repeat(400), "a".repeat(255)],
+])("the file name %j is read as what it is", (name, expected) => {
+  expect(asFileName(name)).toBe(expected);
+});
+
+test("a cut text keeps whole characters", () => {
+  expect(cutText("ab😀", 3)).toBe("ab");
+  expect(asLongText("😀".repeat(5000))).toBe("😀".repeat(2000));
+});

@@ -1,0 +1,47 @@
+// Texts that another user wrote. A browser needs time that grows with the square of a text's length to lay out mixed
+// writing directions, so one long quote could freeze the page. Each text is therefore cut where it is read.
+
+import { appMsgMaxLen } from "./model/message";
+import { asRawText, asText } from "./readers";
+
+const NAME_MAX_LENGTH = 255;
+/** Other clients may count characters, of which each takes up to two UTF-16 units. */
+const MESSAGE_MAX_LENGTH = 2 * appMsgMaxLen;
+/** The longest ending that still counts as a file's type. */
+const EXTENSION = /\.[^.\s]{1,16}$/;
+
+/** Invisible characters that turn the reading direction, so that "fdp.exe" can be made to read as "exe.pdf". */
+const DIRECTION_CONTROLS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+/** The text's beginning, without half a character at its end. */
+export function cutText(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  return text.slice(0, maxLength).replace(/[\ud800-\udbff]$/, "");
+}
+
+/** A user's, room's or file type's name, trimmed. */
+export function asName(value: unknown): string {
+  return cutText(asText(value), NAME_MAX_LENGTH);
+}
+
+/** A quote, a caption or a description. */
+export function asLongText(value: unknown): string {
+  return cutText(asRawText(value), appMsgMaxLen);
+}
+
+/** Like `asLongText`, with null in place of an absent text. */
+export function asLongTextOrNull(value: unknown): string | null {
+  return typeof value === "string" ? asLongText(value) : asLongText(value) || null;
+}
+
+/** A message's own text stays whole unless no honest client can have sent it. */
+export function asMessageText(value: unknown): string {
+  return cutText(asRawText(value), MESSAGE_MAX_LENGTH);
+}
+
+/** A file's name as it reads from left to right. A long one keeps its extension. */
+export function asFileName(value: unknown): string {
+  const name = asText(value).replace(DIRECTION_CONTROLS, "");
+  const extension = EXTENSION.exec(name)?.[0] ?? "";
+  return name.length > NAME_MAX_LENGTH ? cutText(name, NAME_MAX_LENGTH - extension.length) + extension : name;
+}
