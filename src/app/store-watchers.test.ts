@@ -38,13 +38,3 @@ test.each<[string, Partial<AppState>, number]>([
   store.set({ friends: [peer(true)] });
   expect(features.outboxFeature.drainOutbox).toHaveBeenCalledTimes(drains);
 });
-
-test("pins that were emptied by signing out are not saved over the stored ones", () => {
-  const { store, features } = watching();
-
-  store.set({ pinnedMessages: { [PEER_KEY]: [7] } });
-  store.set({ authed: false, pinnedMessages: {} });
-  store.set({ authed: true });
-
-  expect(features.savers.scheduleSavePinnedMessages).toHaveBeenCalledOnce();
-});

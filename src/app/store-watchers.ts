@@ -7,13 +7,6 @@ import type { AppContext } from "./app-context";
 
 type Watcher = (state: AppState) => void;
 
-function watchPinnedMessages({ features }: AppContext): Watcher {
-  const changed = createChangeDetector();
-  return ({ pinnedMessages, authed, selfId }) => {
-    if (changed(pinnedMessages) && authed && selfId) features.savers.scheduleSavePinnedMessages();
-  };
-}
-
 /** A new connection resumes waiting downloads; it, or a changed list of chats, refreshes the sidebar's previews. */
 function watchListsAndConnection({ features }: AppContext): Watcher {
   const friendIds = memoizeLast(idListSignature);
@@ -59,15 +52,9 @@ function watchSessionEnd({ features }: AppContext): Watcher {
   };
 }
 
-const WATCHERS = [
-  watchPinnedMessages,
-  watchListsAndConnection,
-  watchSignIn,
-  watchContactsComingOnline,
-  watchSessionEnd,
-];
+const WATCHERS = [watchListsAndConnection, watchSignIn, watchContactsComingOnline, watchSessionEnd];
 
-/** Turns certain state changes into saves, history previews and outbox drains. */
+/** Turns certain state changes into history previews and outbox drains. */
 export function installStoreSyncWatchers(app: AppContext): void {
   for (const createWatcher of WATCHERS) {
     const watcher = createWatcher(app);

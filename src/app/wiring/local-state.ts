@@ -9,6 +9,7 @@ export function wireLocalState({ store, send, reportIncident, features, provide,
     send,
     reportIncident,
     catchUp: features.historyFeature.catchUp,
+    getComposerText: features.composerInputStateFeature.getComposerText,
     setComposerText: features.composerInputStateFeature.setComposerText,
   });
   provideAll({ sendLedger, savers, outboxFeature, userLocalStateHydrationFeature: hydration });

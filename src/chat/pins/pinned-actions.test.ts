@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { incoming, PEER_KEY } from "../../testing/messages";
 import { createPinnedMessagesUiActions } from "./pinned-actions";
 
 function pinned(ids: number[], active: number) {
@@ -9,7 +9,7 @@ function pinned(ids: number[], active: number) {
     pinnedMessages: { [PEER_KEY]: ids },
     pinnedMessageActive: { [PEER_KEY]: active },
   });
-  const effects = { jumpToDrawnMessage: vi.fn(() => true), persistPinnedMessages: vi.fn() };
+  const effects = { jumpToDrawnMessage: vi.fn(() => true) };
   const activeId = () => store.get().pinnedMessageActive[PEER_KEY];
   return { store, activeId, ...effects, ...createPinnedMessagesUiActions({ store, ...effects }) };
 }
@@ -26,11 +26,10 @@ test.each([
   expect(pins.activeId()).toBe(expected);
 });
 
-test("unpinning the only pin removes the chat from both maps and saves at once", () => {
+test("unpinning the only pin removes the chat from both maps", () => {
   const pins = pinned([30], 30);
   pins.unpinActiveForSelected();
   expect([pins.store.get().pinnedMessages, pins.store.get().pinnedMessageActive]).toEqual([{}, {}]);
-  expect(pins.persistPinnedMessages).toHaveBeenCalledWith(SELF_ID, {});
   expect(pins.unpinActiveForSelected()).toBe(false);
 });
 

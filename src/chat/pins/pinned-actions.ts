@@ -8,7 +8,6 @@ import { withoutPinnedIds } from "../../persistence/stores/pinned-messages";
 interface PinnedActionsOptions {
   store: Store;
   jumpToDrawnMessage: (index: number) => boolean;
-  persistPinnedMessages: (userId: string, pinned: AppState["pinnedMessages"]) => void;
 }
 
 /** The pins of the selected chat, and the one among them that the pinned bar shows. */
@@ -21,16 +20,13 @@ export function selectedPins({ selected, pinnedMessages, pinnedMessageActive }: 
 }
 
 /** What the buttons of the pinned bar do. Each answers whether it acted. */
-export function createPinnedMessagesUiActions(options: PinnedActionsOptions) {
-  const { store, jumpToDrawnMessage, persistPinnedMessages } = options;
-
+export function createPinnedMessagesUiActions({ store, jumpToDrawnMessage }: PinnedActionsOptions) {
   function unpinActiveForSelected(): boolean {
     const state = store.get();
     const pins = selectedPins(state);
     if (!pins) return false;
     const { pinnedMessages, pinnedMessageActive } = withoutPinnedIds(state, pins.key, new Set([pins.activeId]));
     store.set({ pinnedMessages, pinnedMessageActive });
-    if (state.selfId) persistPinnedMessages(state.selfId, pinnedMessages);
     return true;
   }
 

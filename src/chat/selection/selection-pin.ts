@@ -1,10 +1,6 @@
 import { withEntry } from "../../core/records";
 import type { Store } from "../../core/store";
-import {
-  isMessagePinned,
-  savePinnedMessagesForUser,
-  togglePinnedMessage,
-} from "../../persistence/stores/pinned-messages";
+import { isMessagePinned, togglePinnedMessage } from "../../persistence/stores/pinned-messages";
 import { resolveChatSelection } from "./selectable";
 
 export function createChatSelectionPinFeature({ store }: { store: Store }) {
@@ -21,7 +17,6 @@ export function createChatSelectionPinFeature({ store }: { store: Store }) {
     const active = pins.find((id) => id === state.pinnedMessageActive[key]) ?? pins[0];
     const pinnedMessageActive = withEntry(state.pinnedMessageActive, key, active);
     store.set({ pinnedMessages, pinnedMessageActive, chatSelection: null });
-    if (state.selfId) savePinnedMessagesForUser(state.selfId, pinnedMessages);
   }
 
   return { handleChatSelectionPin };

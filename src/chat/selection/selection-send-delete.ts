@@ -6,7 +6,6 @@ import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { withoutLines } from "../../persistence/messages/local-removal";
 import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
-import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import { getSelectedLines, resolveChatSelection, withSelectedKeys } from "./selectable";
 
 interface SelectionSendDeleteOptions {
@@ -50,8 +49,6 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     const own = selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId);
     if (!own.flatMap((message) => serverMessageId(message) ?? []).every(sendMessageDelete)) return;
     store.set((state) => ({ ...withoutLines(state, selection.key, selection.messages), chatSelection: null }));
-    const { pinnedMessages } = store.get();
-    if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
   }
 
   return { handleChatSelectionSendNow, handleChatSelectionDelete };

@@ -1,9 +1,8 @@
 import { describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
-import { loadPinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, outgoing, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { incoming, outgoing, PEER_KEY, unsent } from "../../testing/messages";
 import { createChatSelectionFeature } from "./chat-selection";
 import { createChatSelectionCopyFeature } from "./selection-copy";
 import { createChatSelectionPinFeature } from "./selection-pin";
@@ -84,7 +83,6 @@ describe("deleting", () => {
     chat.handleChatSelectionDelete();
     expect(chat.send.mock.calls).toEqual([[{ type: "message_delete", id: 5 }]]);
     expect(chat.store.get()).toMatchObject({ conversations: { [PEER_KEY]: [] }, chatSelection: null, ...pins([2], 2) });
-    expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [2] });
   });
 
   test.each([

@@ -16,7 +16,6 @@ interface ComposerInputOptions {
   input: HTMLTextAreaElement;
   inputWrap: HTMLElement;
   markUserActivity: () => void;
-  scheduleSaveDrafts: () => void;
   scheduleBoardEditorPreview: () => void;
 }
 
@@ -43,7 +42,6 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     if (text === committedText) return;
     committedText = text;
     store.set((state) => withComposerText(state, text));
-    effects.scheduleSaveDrafts();
   }
 
   function updateComposerTypingUi(focused = document.activeElement === input): void {

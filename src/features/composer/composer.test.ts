@@ -14,7 +14,7 @@ function setUp(state: Partial<AppState> = {}) {
   const store = signedInStore(state);
   const input = document.createElement("textarea");
   const inputWrap = document.createElement("div");
-  const shared = { store, input, scheduleSaveDrafts: vi.fn() };
+  const shared = { store, input };
   const composerInputStateFeature = createComposerInputStateFeature({
     ...shared,
     inputWrap,

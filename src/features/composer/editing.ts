@@ -6,16 +6,10 @@ interface EditingOptions {
   store: Store;
   composerInputStateFeature: ComposerInputStateFeature;
   scheduleFocusComposer: () => void;
-  scheduleSaveDrafts: () => void;
 }
 
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
-export function createEditingFeature({
-  store,
-  composerInputStateFeature,
-  scheduleFocusComposer,
-  scheduleSaveDrafts,
-}: EditingOptions) {
+export function createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }: EditingOptions) {
   function beginEditingMessage(key: string, id: number, text: string): void {
     if (!key || id <= 0) return;
     composerInputStateFeature.commitInputUpdate();
@@ -33,7 +27,6 @@ export function createEditingFeature({
     composerInputStateFeature.setComposerText(text);
     store.set({ editing: null, input: text });
     scheduleFocusComposer();
-    scheduleSaveDrafts();
   }
 
   return { beginEditingMessage, cancelEditing };

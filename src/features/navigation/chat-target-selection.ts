@@ -1,13 +1,11 @@
 import type { MediaQueries } from "../../core/layout/media-queries";
 import type { AppState } from "../../core/model/app-state";
-import { type ByChat, type ChatTarget, conversationKey } from "../../core/model/chat-target";
+import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import { rightPanelTargetFor } from "../../core/model/state/right-panel";
-import { getSelectedChatKeyAllowingMenu, getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
+import { getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
 import { saveLastActiveTarget } from "../../core/platform/last-active-target";
 import type { Store } from "../../core/store";
-import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
-import { setDraft } from "../../persistence/stores/drafts";
 import { applyConversationLimits } from "./conversation-limits";
 
 /** Lets the sidebar start to slide away before the on-screen keyboard comes up. */
@@ -20,23 +18,18 @@ interface ChatTargetSelectionOptions {
   closeEmojiPopover: () => void;
   closeMobileSidebar: (options?: { suppressStickBottomRestore: boolean }) => void;
   openNarrowSidebar: () => void;
+  /** Puts the last keystrokes into the chat's draft. */
+  commitInputUpdate: () => void;
   setComposerText: (text: string) => void;
   scheduleFocusComposer: () => void;
   markChatAutoScroll: (key: string, waitForHistory: boolean) => void;
   requestHistory: (target: ChatTarget, options: { prefetchBefore: boolean }) => void;
   maybeSendMessageRead: (peerId: string) => void;
-  scheduleSaveDrafts: () => void;
 }
 
-/** During an edit the composer holds the edited message; the chat's own draft is the text from before it. */
-function draftsAfterLeaving({ drafts, editing }: AppState, key: string, composerText: string): ByChat<string> {
-  const kept = editing?.key === key ? drafts : setDraft(drafts, key, composerText);
-  return editing ? setDraft(kept, editing.key, editing.prevDraft) : kept;
-}
-
-function leaveChat(state: AppState, drafts: ByChat<string>): AppState {
+function leaveChat(state: AppState): AppState {
   return {
-    ...applyDraftsLocal(state, drafts),
+    ...state,
     ...CLOSED_CHAT_SEARCH,
     page: "main",
     selected: null,
@@ -50,12 +43,12 @@ function leaveChat(state: AppState, drafts: ByChat<string>): AppState {
   };
 }
 
-function enterChat(state: AppState, target: ChatTarget, drafts: ByChat<string>): AppState {
+function enterChat(state: AppState, target: ChatTarget): AppState {
   const key = conversationKey(target);
   return {
-    ...applyConversationLimits(leaveChat(state, drafts), key),
+    ...applyConversationLimits(leaveChat(state), key),
     selected: target,
-    input: drafts[key] ?? "",
+    input: state.drafts[key] ?? "",
     rightPanel: rightPanelTargetFor(state, target),
     replyDraft: state.replyDraft?.key === key ? state.replyDraft : null,
     forwardDraft: state.forwardDraft && { ...state.forwardDraft, key },
@@ -71,18 +64,17 @@ export function createChatTargetSelectionFeature({ store, input, media, ...effec
   }
 
   function switchTo(target: ChatTarget): void {
+    effects.commitInputUpdate();
     const before = store.get();
     const key = conversationKey(target);
     effects.markChatAutoScroll(key, !before.historyLoaded[key] && !before.conversations[key]?.length);
 
-    const drafts = draftsAfterLeaving(before, getSelectedChatKeyAllowingMenu(before), input.value);
-    effects.setComposerText(drafts[key] ?? "");
-    store.set((state) => enterChat(state, target, drafts));
+    effects.setComposerText(before.drafts[key] ?? "");
+    store.set((state) => enterChat(state, target));
     // The place that the reader had in the old chat must not be restored in the new one.
     effects.closeMobileSidebar({ suppressStickBottomRestore: true });
 
     if (before.authed) saveLastActiveTarget(before.selfId ?? before.authRememberedId ?? "", target);
-    effects.scheduleSaveDrafts();
     effects.requestHistory(target, { prefetchBefore: true });
     if (target.kind === "dm") effects.maybeSendMessageRead(target.id);
   }
@@ -101,12 +93,10 @@ export function createChatTargetSelectionFeature({ store, input, media, ...effec
   }
 
   function clearSelectedTarget(): void {
-    const before = store.get();
-    if (!before.selected) return;
-    const drafts = draftsAfterLeaving(before, conversationKey(before.selected), input.value);
+    if (!store.get().selected) return;
+    effects.commitInputUpdate();
     effects.setComposerText("");
-    store.set((state) => leaveChat(state, drafts));
-    effects.scheduleSaveDrafts();
+    store.set(leaveChat);
     effects.openNarrowSidebar();
   }
 

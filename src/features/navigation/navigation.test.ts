@@ -5,6 +5,7 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { signedInState, signedInStore } from "../../testing/app-store";
 import { incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
+import { createComposerInputStateFeature } from "../composer/composer-input";
 import { resolveOverlayClickAction } from "./back-rules";
 import { createChatTargetSelectionFeature } from "./chat-target-selection";
 import { createCloseModalFeature } from "./close-modal";
@@ -18,6 +19,13 @@ const GROUP_KEY = "room:grp-1";
 function setUp(state: Partial<AppState> = {}, composerText = "") {
   const store = signedInStore(state);
   const input = document.createElement("textarea");
+  const { commitInputUpdate, setComposerText } = createComposerInputStateFeature({
+    store,
+    input,
+    inputWrap: document.createElement("div"),
+    markUserActivity: vi.fn(),
+    scheduleBoardEditorPreview: vi.fn(),
+  });
   input.value = composerText;
   const shared = {
     store,
@@ -32,13 +40,11 @@ function setUp(state: Partial<AppState> = {}, composerText = "") {
     input,
     media: createMediaQueries(),
     markChatAutoScroll,
-    setComposerText(text) {
-      input.value = text;
-    },
+    commitInputUpdate,
+    setComposerText,
     scheduleFocusComposer: vi.fn(),
     requestHistory: vi.fn(),
     maybeSendMessageRead: vi.fn(),
-    scheduleSaveDrafts: vi.fn(),
   });
   return { ...shared, ...pages, ...chats, input, send, resetCreateMembers, markChatAutoScroll };
 }
@@ -106,7 +112,10 @@ describe("switching chats", () => {
     ["profile", PEER, "unsent"],
     ["main", null, ""],
   ] as const)("going from %s to %o ends an edit and keeps the text from before it", (page, target, text) => {
-    const { store, input, selectTarget, clearSelectedTarget } = setUp({ page, editing }, "edited");
+    const { store, input, selectTarget, clearSelectedTarget } = setUp(
+      { page, editing, drafts: { [PEER_KEY]: "unsent" } },
+      "edited",
+    );
     if (target) selectTarget(target);
     else clearSelectedTarget();
     expect(store.get()).toMatchObject({ editing: null, selected: target, drafts: { [PEER_KEY]: "unsent" } });

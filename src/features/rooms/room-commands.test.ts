@@ -4,7 +4,6 @@ import type { AppState } from "../../core/model/app-state";
 import { dmKey } from "../../core/model/chat-target";
 import type { ConfirmAction } from "../../core/model/dialogs/confirm-action";
 import type { MemberTokensResolution } from "../../core/model/directory";
-import { loadPinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import { PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { room } from "../../testing/rooms";
 import { signedIn } from "../../testing/signed-in";
@@ -131,7 +130,7 @@ test("without a connection, pins can be dropped but a chat cannot be cleared", (
     commands.confirmSubmit();
   };
   confirm({ kind: "pinned_messages_unpin_all", chatKey: PEER_KEY });
-  expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ "room:g": [2] });
+  expect(store.get().pinnedMessages).toEqual({ "room:g": [2] });
 
   confirm({ kind: "chat_clear", peer: PEER_ID });
   expect(sent).toEqual([]);

@@ -1,8 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { loadPinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { incoming, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
 import { createSearchHistoryActionsFeature } from "./search-history-actions";
 import { createSearchInputActionsFeature } from "./search-input-actions";
 
@@ -75,7 +74,7 @@ test("deleting for everyone only asks the server; deleting here drops the lines,
   expect(send.mock.calls.flat()).toEqual([{ type: "message_delete", id: 1 }]);
   expect(store.get().conversations[PEER_KEY]).toEqual([incoming(2)]);
   expect(store.get().pinnedMessageActive).toEqual({ [PEER_KEY]: 2 });
-  expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [2] });
+  expect(store.get().pinnedMessages).toEqual({ [PEER_KEY]: [2] });
   expect(store.get().outbox).toEqual({});
   expect(flushSaveOutbox).toHaveBeenCalledOnce();
 });

@@ -6,7 +6,6 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { withoutLines } from "../../persistence/messages/local-removal";
-import { savePinnedMessagesForUser } from "../../persistence/stores/pinned-messages";
 import { setPinnedChats } from "../navigation/sidebar/chat-prefs";
 
 interface SearchHistoryOptions {
@@ -45,13 +44,11 @@ export function createSearchHistoryActionsFeature({ store, send, flushSaveOutbox
   }
 
   function deleteHere(hits: HistoryHitRef[]): void {
-    const before = store.get();
+    const { outbox } = store.get();
     store.set((state) =>
       [...linesOfHits(state, hits)].reduce((next, [key, lines]) => withoutLines(next, key, lines), state),
     );
-    const { selfId, pinnedMessages, outbox } = store.get();
-    if (selfId) savePinnedMessagesForUser(selfId, pinnedMessages);
-    if (outbox !== before.outbox) flushSaveOutbox();
+    if (store.get().outbox !== outbox) flushSaveOutbox();
   }
 
   function onSearchHistoryDelete(hits: HistoryHitRef[], mode: "local" | "remote"): void {

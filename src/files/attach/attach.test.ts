@@ -20,7 +20,6 @@ function setUp(state: Partial<AppState> = {}) {
     sendFile,
     getComposerText: () => composer.text,
     setComposerText: (text) => Object.assign(composer, { text }),
-    scheduleSaveDrafts: () => {},
   });
 
   function open(...files: File[]) {

@@ -13,7 +13,6 @@ interface FileSendModalOptions {
   store: Store;
   getComposerText: () => string;
   setComposerText: (text: string) => void;
-  scheduleSaveDrafts: () => void;
   sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
 }
 
@@ -35,7 +34,7 @@ function createPreviewUrls(files: readonly File[]): (string | null)[] {
 
 /** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
 export function createFileSendModalFeature(options: FileSendModalOptions) {
-  const { store, getComposerText, setComposerText, scheduleSaveDrafts, sendFile } = options;
+  const { store, getComposerText, setComposerText, sendFile } = options;
   let opened: { dialog: FileSendModal; userId: string | null } | null = null;
 
   function writeDraft(key: string, text: string): void {
@@ -45,7 +44,6 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       ...applyDraftsLocal(state, setDraft(state.drafts, key, text)),
       ...(isOpenChat && { input: text }),
     }));
-    scheduleSaveDrafts();
   }
 
   function returnComposerText({ restoreInput, target }: FileSendModal): void {

@@ -10,20 +10,20 @@ import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-li
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
 import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { loadBoardScheduleForUser } from "../stores/board-schedule";
-import { applyChatFoldersFromSource, loadChatFoldersForUser } from "../stores/chat-folders";
-import { loadArchivedForUser, loadPinsForUser } from "../stores/chat-lists";
+import { applyChatFoldersFromSource } from "../stores/chat-folders";
 import { needsFileTransfersReconcile } from "../stores/delivery-guards";
 import { applyDraftsFromSource, applyFileTransfersFromSource, applyOutboxFromSource } from "../stores/delivery-state";
 import { mergeFileTransfers } from "../stores/file-transfers";
-import { loadPinnedBarHiddenForUser, loadPinnedMessagesForUser, mergePinnedMessages } from "../stores/pinned-messages";
+import { mergePinnedMessages } from "../stores/pinned-messages";
 import { uniqueBy } from "../stores/stored-keys";
+import type { SharedSlices } from "./shared-slices";
 
 const FROM_DEVICE = { source: "cache" } as const;
 
 interface HydrationOptions {
   store: Store;
   loadOutbox: (userId: string) => OutboxMap;
-  loadDrafts: (userId: string) => ByChat<string>;
+  sharedSlices: SharedSlices;
   loadFileTransfers: (userId: string) => FileTransfer[];
   setComposerText: (text: string) => void;
   scheduleSaveOutbox: () => void;
@@ -32,7 +32,7 @@ interface HydrationOptions {
 
 /** Once per sign-in, joins what the device keeps for the user with what the state holds already. The state wins. */
 export function createUserLocalStateHydrationFeature(options: HydrationOptions) {
-  const { store, loadOutbox, loadDrafts, loadFileTransfers } = options;
+  const { store, loadOutbox, sharedSlices, loadFileTransfers } = options;
   let loadedUserId: string | null = null;
 
   /** Answers true when it changed the state. */
@@ -43,10 +43,10 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
     loadedUserId = userId;
 
     const restored = [withLists, withFolders, withHistory].reduce(
-      (next, add) => add(next, userId),
+      (next, add) => add(next, userId, sharedSlices),
       withTransfers(before, userId, loadFileTransfers(userId)),
     );
-    const hydrated = withDrafts(withOutbox(restored, loadOutbox(userId)), loadDrafts(userId));
+    const hydrated = withDrafts(withOutbox(restored, loadOutbox(userId)), sharedSlices.drafts.load(userId));
     store.set(() => hydrated);
 
     if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
@@ -64,20 +64,20 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
 
 export type UserLocalStateHydrationFeature = ReturnType<typeof createUserLocalStateHydrationFeature>;
 
-function withLists(state: AppState, userId: string): AppState {
+function withLists(state: AppState, userId: string, shared: SharedSlices): AppState {
   const posts = uniqueBy([...loadBoardScheduleForUser(userId), ...state.boardScheduledPosts], ({ id }) => id);
   return {
     ...state,
-    pinned: [...new Set([...state.pinned, ...loadPinsForUser(userId)])],
-    archived: [...new Set([...state.archived, ...loadArchivedForUser(userId)])],
-    pinnedMessages: mergePinnedMessages(loadPinnedMessagesForUser(userId), state.pinnedMessages),
-    pinnedBarHidden: { ...loadPinnedBarHiddenForUser(userId), ...state.pinnedBarHidden },
+    pinned: [...new Set([...state.pinned, ...shared.pinned.load(userId)])],
+    archived: [...new Set([...state.archived, ...shared.archived.load(userId)])],
+    pinnedMessages: mergePinnedMessages(shared.pinnedMessages.load(userId), state.pinnedMessages),
+    pinnedBarHidden: { ...shared.pinnedBarHidden.load(userId), ...state.pinnedBarHidden },
     boardScheduledPosts: posts.sort((a, b) => a.scheduleAt - b.scheduleAt),
   };
 }
 
-function withFolders(state: AppState, userId: string): AppState {
-  const stored = loadChatFoldersForUser(userId);
+function withFolders(state: AppState, userId: string, shared: SharedSlices): AppState {
+  const stored = shared.chatFolders.load(userId);
   const active = state.sidebarFolderId === "all" ? stored.active : state.sidebarFolderId;
   return applyChatFoldersFromSource(state, { active, folders: [...state.chatFolders, ...stored.folders] }, FROM_DEVICE);
 }

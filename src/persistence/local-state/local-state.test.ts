@@ -16,7 +16,8 @@ function justSignedIn(overrides: Partial<AppState> = {}) {
   const store = signedInStore(overrides);
   const setComposerText = vi.fn();
   const effects = { send: vi.fn(), catchUp: async () => false, reportIncident: vi.fn() };
-  return { store, setComposerText, ...createLocalState({ store, setComposerText, ...effects }) };
+  const composer = { getComposerText: () => store.get().input, setComposerText };
+  return { store, setComposerText, ...createLocalState({ store, ...composer, ...effects }) };
 }
 
 test("hydration runs once, lets the state win, and shows the open chat's draft", () => {
@@ -68,7 +69,6 @@ test("nothing is saved before hydration, and afterwards a burst of changes is sa
   hydration.maybeHydrateLocalState();
   for (const text of ["a", "ab"]) {
     store.set({ drafts: { [PEER_KEY]: text } });
-    savers.scheduleSaveDrafts();
     vi.advanceTimersByTime(419);
   }
   expect(loadDraftsForUser(SELF_ID)).toEqual({});

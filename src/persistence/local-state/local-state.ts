@@ -5,11 +5,10 @@ import { createOutboxFeature } from "../outbox/outbox-feature";
 import { outboxKey } from "../outbox/outbox-store";
 import { createSendLedger } from "../outbox/send-ledger";
 import { createSharedOutbox } from "../outbox/shared-outbox";
-import { draftsKey } from "../stores/drafts";
 import { fileTransfersKey } from "../stores/file-transfers";
 import { createUserLocalStateHydrationFeature } from "./hydration";
 import { createSavers } from "./savers";
-import { createSharedDrafts } from "./shared-drafts";
+import { createSharedSlices } from "./shared-slices";
 import { createSharedTransfers } from "./shared-transfers";
 
 interface LocalStateOptions {
@@ -17,17 +16,18 @@ interface LocalStateOptions {
   send: Send;
   catchUp: (chatKey: string) => Promise<boolean>;
   reportIncident: ReportIncident;
+  getComposerText: () => string;
   setComposerText: (text: string) => void;
 }
 
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
-export function createLocalState({ store, send, catchUp, reportIncident, ...effects }: LocalStateOptions) {
+export function createLocalState({ store, send, catchUp, reportIncident, ...composer }: LocalStateOptions) {
   const sendLedger = createSendLedger();
   const sharedOutbox = createSharedOutbox(store, sendLedger);
-  const sharedDrafts = createSharedDrafts(store);
+  const sharedSlices = createSharedSlices({ store, ...composer });
   const sharedTransfers = createSharedTransfers(store);
   const isLoadedFor = (userId: string): boolean => hydration.isLoadedFor(userId);
-  const savers = createSavers({ store, sharedOutbox, sharedDrafts, sharedTransfers, isLoadedFor });
+  const savers = createSavers({ store, sharedOutbox, sharedSlices, sharedTransfers, isLoadedFor });
   const outboxFeature = createOutboxFeature({
     store,
     send,
@@ -39,9 +39,9 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
   });
   const hydration = createUserLocalStateHydrationFeature({
     store,
-    ...effects,
+    setComposerText: composer.setComposerText,
     loadOutbox: sharedOutbox.load,
-    loadDrafts: sharedDrafts.load,
+    sharedSlices,
     loadFileTransfers: sharedTransfers.load,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     syncOutboxFromServiceWorker: outboxFeature.syncFromServiceWorker,
@@ -50,9 +50,10 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...effe
   /** Another tab has written this key. A drain begins by adopting the stored outbox. */
   function onStorageChange(key: string | null): void {
     const { selfId } = store.get();
-    if (selfId && key === outboxKey(selfId)) outboxFeature.drainOutbox();
-    if (selfId && key === draftsKey(selfId)) savers.adoptDrafts();
-    if (selfId && key === fileTransfersKey(selfId)) savers.adoptFileTransfers();
+    if (!selfId || !isLoadedFor(selfId)) return;
+    if (key === outboxKey(selfId)) outboxFeature.drainOutbox();
+    if (key === fileTransfersKey(selfId)) sharedTransfers.adopt(selfId);
+    for (const slice of Object.values(sharedSlices)) if (key === slice.keyFor(selfId)) slice.adopt(selfId);
   }
 
   return { sendLedger, savers, outboxFeature, hydration, onStorageChange };

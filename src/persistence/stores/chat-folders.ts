@@ -54,7 +54,11 @@ export function normalizeChatFolders(value: unknown): ChatFoldersState {
   return { v: 1, active: resolveActiveId(record.active, folders), folders };
 }
 
-export const { load: loadChatFoldersForUser, save: saveChatFoldersForUser } = createUserStore<ChatFoldersState>({
+export const {
+  load: loadChatFoldersForUser,
+  save: saveChatFoldersForUser,
+  share: shareChatFolders,
+} = createUserStore<ChatFoldersState>({
   keyPrefix: "tolvira_chat_folders_v1",
   version: 1,
   read: normalizeChatFolders,

@@ -20,14 +20,22 @@ function toggleChat(keys: string[], key: string): string[] {
 
 export { toggleChat as toggleArchivedChat, toggleChat as togglePinnedChat };
 
-export const { load: loadPinsForUser, save: savePinsForUser } = createFieldStore({
+export const {
+  load: loadPinsForUser,
+  save: savePinsForUser,
+  share: sharePins,
+} = createFieldStore({
   keyPrefix: "tolvira_pins_v1",
   version: 1,
   field: "pins",
   normalize: normalizePins,
 });
 
-export const { load: loadArchivedForUser, save: saveArchivedForUser } = createFieldStore({
+export const {
+  load: loadArchivedForUser,
+  save: saveArchivedForUser,
+  share: shareArchived,
+} = createFieldStore({
   keyPrefix: "tolvira_archived_v1",
   version: 1,
   field: "archived",

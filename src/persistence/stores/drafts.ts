@@ -28,9 +28,9 @@ export function setDraft(drafts: ByChat<string>, key: string, text: string): ByC
 }
 
 export const {
-  keyFor: draftsKey,
   load: loadDraftsForUser,
   save: saveDraftsForUser,
+  share: shareDrafts,
 } = createFieldStore({
   keyPrefix: "tolvira_chat_drafts_v1",
   version: 1,

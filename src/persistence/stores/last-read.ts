@@ -19,8 +19,15 @@ export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
   return marks;
 }
 
+/** Another tab may have read further in some chats, and no mark ever falls. */
 export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>): void {
-  if (userId) deviceStorage.setJson(keyFor(userId), marks);
+  if (!userId) return;
+  const merged = loadLastReadForUser(userId);
+  for (const [key, { id = 0, ts = 0 }] of Object.entries(marks)) {
+    const mark = raisedMark(merged[key], id, ts);
+    if (mark) merged[key] = mark;
+  }
+  deviceStorage.setJson(keyFor(userId), merged);
 }
 
 /** The mark after a message with this id and time was read; null when neither is newer. 0 stands for unknown. */

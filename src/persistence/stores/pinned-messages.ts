@@ -1,10 +1,9 @@
 import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
-import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger, asText } from "../../core/readers";
 import { withEntry } from "../../core/records";
 import { readChatMap } from "./stored-keys";
-import { createFieldStore, type FieldStoreOptions, userStoreKey } from "./user-store";
+import { createFieldStore } from "./user-store";
 
 const MAX_PINS_PER_CHAT = 50;
 const MAX_CHATS_WITH_PINS = 200;
@@ -73,19 +72,11 @@ function normalizePinnedBarHidden(value: unknown): ByChat<string> {
   return readChatMap(value, (signature) => asText(signature).slice(0, MAX_SIGNATURE_LENGTH) || null, MAX_HIDDEN_BARS);
 }
 
-/** A store whose previous version is never read, only swept away on load. */
-function createSupersedingStore<Value extends object>(options: FieldStoreOptions<Value> & { formerKeyPrefix: string }) {
-  const store = createFieldStore(options);
-
-  function load(userId: string): Value {
-    deviceStorage.remove(userStoreKey(options.formerKeyPrefix, userId));
-    return store.load(userId);
-  }
-
-  return { ...store, load };
-}
-
-export const { load: loadPinnedMessagesForUser, save: savePinnedMessagesForUser } = createSupersedingStore({
+export const {
+  load: loadPinnedMessagesForUser,
+  save: savePinnedMessagesForUser,
+  share: sharePinnedMessages,
+} = createFieldStore({
   keyPrefix: "tolvira_pinned_messages_v2",
   formerKeyPrefix: "tolvira_pinned_messages_v1",
   version: 2,
@@ -93,7 +84,11 @@ export const { load: loadPinnedMessagesForUser, save: savePinnedMessagesForUser 
   normalize: normalizePinnedMessages,
 });
 
-export const { load: loadPinnedBarHiddenForUser, save: savePinnedBarHiddenForUser } = createSupersedingStore({
+export const {
+  load: loadPinnedBarHiddenForUser,
+  save: savePinnedBarHiddenForUser,
+  share: sharePinnedBarHidden,
+} = createFieldStore({
   keyPrefix: "tolvira_pinned_bar_hidden_v1",
   formerKeyPrefix: "tolvira_pinned_bar_hidden_v0",
   version: 1,

@@ -9,9 +9,11 @@ import {
   normalizePins,
   saveArchivedForUser,
   savePinsForUser,
+  sharePins,
   togglePinnedChat,
 } from "./chat-lists";
 import { loadDraftsForUser, normalizeDrafts, saveDraftsForUser, setDraft } from "./drafts";
+import { mergeEdits } from "./merge-edits";
 import {
   loadPinnedBarHiddenForUser,
   loadPinnedMessagesForUser,
@@ -140,4 +142,33 @@ test("scheduled posts that are too far ahead, too old or repeated are dropped; a
   ];
   expect(normalizeBoardSchedule(posts)).toMatchObject([{ id: "overdue" }, { id: "a", text: "kept" }]);
   expect(normalizeBoardSchedule(numbers(50).map((n) => post(`p${n}`)))).toHaveLength(40);
+});
+
+describe("two tabs that keep one value", () => {
+  const folder = (id: string, ...include: string[]) => ({ id, title: id, include, exclude: [] });
+
+  test.each([
+    ["adding to a list", ["a"], ["mine", "a"], ["theirs", "a"], ["mine", "theirs", "a"]],
+    ["removing from a list", ["a", "b", "c"], ["b", "c"], ["a", "c"], ["c"]],
+    ["unpinning a chat's only message and pinning another", { "dm:1": [1] }, {}, { "dm:1": [2, 1] }, { "dm:1": [2] }],
+    ["and the other way round", { "dm:1": [1] }, { "dm:1": [2, 1] }, {}, { "dm:1": [2] }],
+    ["writing in two chats", { a: "old" }, { a: "old", b: "mine" }, { a: "new" }, { a: "new", b: "mine" }],
+    ["writing in one chat", { a: "old" }, { a: "mine" }, { a: "theirs" }, { a: "mine" }],
+    ["filling one folder", [folder("f")], [folder("f", "dm:1")], [folder("f", "dm:2")], [folder("f", "dm:1", "dm:2")]],
+  ])("both have their way when %s", (_, base, mine, theirs, merged) => {
+    expect(mergeEdits(base, mine, theirs)).toEqual(merged);
+  });
+
+  test("a tab that has not seen another's change keeps it when it saves, and then shows it", () => {
+    const [first, second] = [sharePins(), sharePins()];
+    for (const tab of [first, second]) tab.load("u");
+    first.save("u", ["theirs"]);
+    const shown = second.adopt("u", ["mine"]);
+    second.save("u", shown);
+    expect([shown, loadPinsForUser("u")]).toEqual([
+      ["mine", "theirs"],
+      ["mine", "theirs"],
+    ]);
+    expect(first.adopt("u", ["theirs"])).toEqual(["mine", "theirs"]);
+  });
 });

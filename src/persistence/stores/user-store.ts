@@ -1,11 +1,18 @@
 import { deviceStorage } from "../../core/platform/storage";
 import { asRecord, type UnknownRecord } from "../../core/readers";
+import { hasSameJson } from "../../core/records";
+import { mergeEdits } from "./merge-edits";
 
-interface UserStoreOptions<Value> {
+interface StoredForm {
   /** The storage key, up to the colon before the user's id. */
   keyPrefix: string;
   /** Stored as `v` in the record. */
   version: number;
+  /** An older key, which is never read, only swept away on load. */
+  formerKeyPrefix?: string;
+}
+
+interface UserStoreOptions<Value> extends StoredForm {
   /** Reads the stored record, which is empty when nothing valid is stored, and enforces the limits. */
   read: (stored: UnknownRecord) => Value;
   /** The normalised fields to store beside `v`, or null for an empty value, which removes the key. */
@@ -17,10 +24,12 @@ export function userStoreKey(keyPrefix: string, userId: string): string {
 }
 
 /** One slice of one user's data on this device. A value of another version reads as empty. */
-export function createUserStore<Value>({ keyPrefix, version, read, write }: UserStoreOptions<Value>) {
+export function createUserStore<Value>(options: UserStoreOptions<Value>) {
+  const { keyPrefix, version, formerKeyPrefix, read, write } = options;
   const keyFor = (userId: string) => userStoreKey(keyPrefix, userId);
 
   function load(userId: string): Value {
+    if (formerKeyPrefix) deviceStorage.remove(userStoreKey(formerKeyPrefix, userId));
     const stored = asRecord(userId ? deviceStorage.getJson(keyFor(userId)) : null);
     return read(stored.v === version ? stored : {});
   }
@@ -34,27 +43,51 @@ export function createUserStore<Value>({ keyPrefix, version, read, write }: User
     return true;
   }
 
-  return { keyFor, load, save };
+  /**
+   * One tab's hold on the value, which all tabs keep under the same key. The tab remembers what it last saw
+   * there: that tells its own changes from those of the others, so that neither erases the other's.
+   */
+  function share() {
+    let seen: UnknownRecord = {};
+    const fieldsOf = (value: Value) => write(value) ?? {};
+
+    function loadShared(userId: string): Value {
+      const stored = load(userId);
+      seen = fieldsOf(stored);
+      return stored;
+    }
+
+    /** The tab's value with the changes that other tabs have stored since; the same value when there are none. */
+    function adopt(userId: string, value: Value): Value {
+      const before = seen;
+      loadShared(userId);
+      return hasSameJson(seen, before) ? value : read(asRecord(mergeEdits(before, fieldsOf(value), seen)));
+    }
+
+    /** Writes a value that has just gone through `adopt`. */
+    function saveShared(userId: string, value: Value): void {
+      const fields = fieldsOf(value);
+      if (!hasSameJson(fields, seen) && save(userId, value)) seen = fields;
+    }
+
+    return { keyFor, load: loadShared, adopt, save: saveShared };
+  }
+
+  return { keyFor, load, save, share };
 }
 
-export interface FieldStoreOptions<Value> {
-  keyPrefix: string;
-  version: number;
+export type SharedValue<Value> = ReturnType<ReturnType<typeof createUserStore<Value>>["share"]>;
+
+interface FieldStoreOptions<Value> extends StoredForm {
   /** The one field that is stored beside `v`. */
   field: string;
   normalize: (value: unknown) => Value;
 }
 
 /** The usual case: one list or map, normalised in both directions and removed when it is empty. */
-export function createFieldStore<Value extends object>({
-  keyPrefix,
-  version,
-  field,
-  normalize,
-}: FieldStoreOptions<Value>) {
+export function createFieldStore<Value extends object>({ field, normalize, ...form }: FieldStoreOptions<Value>) {
   return createUserStore<Value>({
-    keyPrefix,
-    version,
+    ...form,
     read: (stored) => normalize(stored[field]),
     write(value) {
       const normalized = normalize(value);

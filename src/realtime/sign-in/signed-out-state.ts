@@ -9,10 +9,13 @@ export function signInModeFor(rememberedId: string | null): AuthMode {
   return rememberedId ? "login" : "register";
 }
 
-/** The server has ended the session. The chats and the outbox stay: the same user may well come back. */
+/** The server has ended the session. The chats, their folders and the outbox stay: the same user may well come back. */
 export function withSessionEnded(state: AppState, rememberedId: string | null): AppState {
+  const { chatFolders, sidebarFolderId } = state;
   return {
     ...resetSidebarState(resetNavigation(state)),
+    chatFolders,
+    sidebarFolderId,
     rosterSync: EMPTY_ROSTER_SYNC,
     profileSync: {},
     sessionDevices: [],

@@ -22,7 +22,6 @@ function setUp(state: Partial<AppState> = {}) {
     setComposerText(text) {
       input.value = text;
     },
-    scheduleSaveDrafts: () => {},
     showToast: (status) => store.set({ status }),
     sendFile({ name, size }, _, caption) {
       if (size === 0) store.set({ status: EMPTY_FILE });

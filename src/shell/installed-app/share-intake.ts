@@ -21,7 +21,6 @@ export interface PwaShareOptions {
   store: Store;
   input: HTMLTextAreaElement;
   setComposerText: (text: string) => void;
-  scheduleSaveDrafts: () => void;
   showToast: ShowToast;
   /** Answers whether the file was accepted; a refusal leaves its reason in the status line. */
   sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
@@ -43,7 +42,7 @@ function readiness(state: AppState): string {
 }
 
 export function createPwaShareFeature(options: PwaShareOptions) {
-  const { store, input, setComposerText, scheduleSaveDrafts, showToast, sendFile } = options;
+  const { store, input, setComposerText, showToast, sendFile } = options;
   let queue: SharePayload[] = [];
   let lastReadiness = readiness(store.get());
 
@@ -56,7 +55,6 @@ export function createPwaShareFeature(options: PwaShareOptions) {
       ...applyDraftsLocal(state, setDraft(state.drafts, conversationKey(target), value)),
       input: value,
     }));
-    scheduleSaveDrafts();
     return true;
   }
 

@@ -6,8 +6,6 @@ import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
 import { installHistoryCacheAutosave } from "../../persistence/local-state/page-lifecycle";
-import { outboxKey } from "../../persistence/outbox/outbox-store";
-import { draftsKey } from "../../persistence/stores/drafts";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
@@ -41,6 +39,7 @@ function startTab(pageId: string, account: { id: string }) {
     send,
     catchUp: history.catchUp,
     reportIncident: never,
+    getComposerText: () => "",
     setComposerText: nothing,
   });
   const { resetAccount } = createLogoutFeature({
@@ -130,7 +129,7 @@ export function simulateBrowser() {
 
   // Storage events come late, and in no fixed order with the bus.
   setInterval(() => {
-    for (const key of [outboxKey(account.id), draftsKey(account.id)]) {
+    for (const key of new Set([...announced.keys(), ...Object.keys(localStorage)])) {
       if (announced.get(key) === localStorage.getItem(key)) continue;
       announced.set(key, localStorage.getItem(key));
       for (const tab of tabs) tab.onStorageChange(key);

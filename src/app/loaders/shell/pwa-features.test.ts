@@ -17,7 +17,6 @@ test("whatever happens before the features have loaded reaches them once", async
     setComposerText(text) {
       input.value = text;
     },
-    scheduleSaveDrafts: () => {},
     sendFile: () => true,
     send: () => true,
     setPage: () => {},

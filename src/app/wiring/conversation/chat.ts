@@ -3,7 +3,6 @@ import { createChatBottom } from "../../../chat/scroll/chat-bottom";
 import { createChatJumpFeature } from "../../../chat/scroll/chat-jump";
 import { createVirtualHistoryFeature } from "../../../chat/scroll/virtual-history";
 import { virtualLimitsFor } from "../../../persistence/history/virtual-window";
-import { savePinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
 import type { AppContext } from "../../app-context";
 import { createChatRendererLoader } from "../../loaders/chat/chat-renderer";
 
@@ -26,7 +25,6 @@ export function wireChat(app: AppContext): void {
     createPinnedMessagesUiActions({
       store,
       jumpToDrawnMessage: jump.jumpToDrawnMessage,
-      persistPinnedMessages: savePinnedMessagesForUser,
     }),
   );
 }

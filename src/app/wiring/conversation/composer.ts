@@ -25,13 +25,11 @@ export function wireComposer(app: AppContext): void {
 
 function wireText({ store, layout, features, provide, markUserActivity }: AppContext): void {
   const { input, inputWrap } = layout;
-  const { scheduleSaveDrafts } = features.savers;
   const composerInputStateFeature = createComposerInputStateFeature({
     store,
     input,
     inputWrap,
     markUserActivity,
-    scheduleSaveDrafts,
     scheduleBoardEditorPreview: features.boardEditorPreviewFeature.scheduleBoardEditorPreview,
   });
   provide("composerInputStateFeature", composerInputStateFeature).bind();
@@ -39,10 +37,7 @@ function wireText({ store, layout, features, provide, markUserActivity }: AppCon
   createIosInputLock({ input }).bind();
 
   const { scheduleFocusComposer } = provide("composerFocus", createComposerFocus({ store, input }));
-  provide(
-    "editingFeature",
-    createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer, scheduleSaveDrafts }),
-  );
+  provide("editingFeature", createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }));
   provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store }));
 }
 
@@ -57,7 +52,6 @@ function wireSending({ store, send, features, provide }: AppContext): void {
       focusComposer: features.composerFocus.scheduleFocusComposer,
       markChatAutoScroll: features.historyFeature.markChatAutoScroll,
       flushSaveOutbox: features.savers.flushSaveOutbox,
-      scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
       drainOutbox: features.outboxFeature.drainOutbox,
     }),
   );

@@ -13,7 +13,6 @@ export function wireAttachments({ store, layout, features, provide, showToast }:
       store,
       getComposerText: features.composerInputStateFeature.getComposerText,
       setComposerText: features.composerInputStateFeature.setComposerText,
-      scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
       sendFile: features.fileUploadsFeature.sendFile,
     }),
   );

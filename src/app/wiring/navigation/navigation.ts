@@ -51,12 +51,12 @@ function wirePagesAndChats(app: AppContext): void {
       ...shared,
       input: layout.input,
       media,
+      commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
       setComposerText: features.composerInputStateFeature.setComposerText,
       scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
       markChatAutoScroll: features.historyFeature.markChatAutoScroll,
       requestHistory: features.historyFeature.requestHistory,
       maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
-      scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     }),
   );
 

@@ -7,7 +7,6 @@ export function wireInstalledApp({ store, layout, features, provideAll, send, sh
     store,
     input: layout.input,
     setComposerText: features.composerInputStateFeature.setComposerText,
-    scheduleSaveDrafts: features.savers.scheduleSaveDrafts,
     showToast,
     sendFile: features.fileUploadsFeature.sendFile,
     send,

@@ -19,7 +19,6 @@ function composing(text: string, overrides: Partial<AppState> = {}) {
     focusComposer: vi.fn(),
     markChatAutoScroll: vi.fn(),
     flushSaveOutbox: vi.fn(),
-    scheduleSaveDrafts: vi.fn(),
     drainOutbox: vi.fn(),
   });
   return { store, composer, send, sendChat, frames: () => send.mock.calls.map(([frame]) => frame) };

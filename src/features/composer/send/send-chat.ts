@@ -27,13 +27,12 @@ interface SendChatDependencies {
   setComposerText: (text: string) => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   flushSaveOutbox: () => void;
-  scheduleSaveDrafts: () => void;
   drainOutbox: () => void;
 }
 
 /** The one road by which the user's text becomes a message. */
 export function createSendChatFeature(dependencies: SendChatDependencies) {
-  const { store, send, getComposerText, setComposerText, focusComposer, scheduleSaveDrafts } = dependencies;
+  const { store, send, getComposerText, setComposerText, focusComposer } = dependencies;
 
   function refuse(status: string): false {
     store.set({ status });
@@ -48,7 +47,6 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   function resetComposer(text: string): void {
     setComposerText(text);
     focusComposer();
-    scheduleSaveDrafts();
   }
 
   /** The line changes only when the server confirms the edit. */

@@ -2,11 +2,8 @@ import { describe, expect, type Mock, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { ChatMessage } from "../../../core/model/message";
-import { loadChatFoldersForUser } from "../../../persistence/stores/chat-folders";
-import { loadPinsForUser } from "../../../persistence/stores/chat-lists";
-import { loadPinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
 import { signedInStore } from "../../../testing/app-store";
-import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, unsent } from "../../../testing/messages";
 import { room } from "../../../testing/rooms";
 import { createContextMenuFeature } from "../context-menu";
 import { createContextMenuActionsFeature } from "./context-menu-actions";
@@ -122,15 +119,15 @@ describe("a message's menu", () => {
     expect(lastToast()).toBe("Ответов: 2");
   });
 
-  test("pins are saved, and one that is deleted on this device hands the bar to the next", async () => {
+  test("the newest pin comes first, and one that is deleted on this device hands the bar to the next", async () => {
     const { store, pick } = menus({ ...chatOf(incoming(1), incoming(2)), pinnedBarHidden: { [PEER_KEY]: "9" } });
     await pick(line(0), "msg_pin_toggle");
     await pick(line(1), "msg_pin_toggle");
-    expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [2, 1] });
+    expect(store.get().pinnedMessages).toEqual({ [PEER_KEY]: [2, 1] });
     expect(store.get().pinnedBarHidden).toEqual({});
 
     await pick(line(1), "msg_delete_local");
-    expect(loadPinnedMessagesForUser(SELF_ID)).toEqual({ [PEER_KEY]: [1] });
+    expect(store.get().pinnedMessages).toEqual({ [PEER_KEY]: [1] });
     expect(store.get().pinnedMessageActive).toEqual({ [PEER_KEY]: 1 });
   });
 
@@ -158,10 +155,10 @@ describe("a chat's menu", () => {
   test.each([
     ["connected", [{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]],
     ["disconnected", []],
-  ] as const)("a pin is saved while %s, and the server hears of it when it can", async (conn, frames) => {
-    const { pick, sent } = menus({ conn });
+  ] as const)("a pin holds while %s, and the server hears of it when it can", async (conn, frames) => {
+    const { store, pick, sent } = menus({ conn });
     await pick(CONTACT, "pin_toggle");
-    expect(loadPinsForUser(SELF_ID)).toEqual([PEER_KEY]);
+    expect(store.get().pinned).toEqual([PEER_KEY]);
     expect(sent()).toEqual(frames);
   });
 
@@ -172,7 +169,7 @@ describe("a chat's menu", () => {
     vi.stubGlobal("confirm", () => true);
     await pick(CONTACT, "folder_create");
     const id = store.get().sidebarFolderId;
-    expect(loadChatFoldersForUser(SELF_ID).folders).toMatchObject([{ id, title: "Работа", include: [PEER_KEY] }]);
+    expect(store.get().chatFolders).toMatchObject([{ id, title: "Работа", include: [PEER_KEY] }]);
 
     await pick(CONTACT, `folder_toggle:${id}`);
     await pick(TOOLS, `folder_rename:${id}`);

@@ -2,9 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createAppLayout } from "../../../core/layout/app-layout";
 import { createMediaQueries } from "../../../core/layout/media-queries";
 import type { AppState } from "../../../core/model/app-state";
-import { loadChatFoldersForUser } from "../../../persistence/stores/chat-folders";
 import { signedInStore } from "../../../testing/app-store";
-import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { PEER_ID, PEER_KEY } from "../../../testing/messages";
 import { createSidebarActions } from "./sidebar-actions";
 import { createSidebarOverlayFeature } from "./sidebar-overlay";
 
@@ -75,14 +74,13 @@ test("opening asks for the top of the list, but not of a redraw that comes much 
   expect(document.querySelector(`[${RESET_MARK}]`)).toBeNull();
 });
 
-test("a change of folder is saved and sent once; only an opening archive resets the scroll", () => {
+test("a change of folder is sent once; only an opening archive resets the scroll", () => {
   const { store, layout } = setUp([]);
   const send = vi.fn(() => true);
   const actions = createSidebarActions({ store, sidebarBody: layout.sidebarBody, send });
   for (const id of ["missing", " ARCHIVE ", "archive"]) actions.onSetSidebarFolderId(id);
   const folders = { v: 1, active: "archive", folders: [] };
   expect(send.mock.calls).toEqual([[{ type: "prefs_set", values: { chat_folders: folders } }]]);
-  expect(loadChatFoldersForUser(SELF_ID)).toEqual(folders);
 
   for (const open of [false, true]) {
     actions.onToggleSidebarArchive();

@@ -3,7 +3,6 @@ import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
 import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
-import { savePinnedBarHiddenForUser, savePinnedMessagesForUser } from "../../../persistence/stores/pinned-messages";
 import { confirmedRequest } from "./confirmed-requests";
 
 function tickedRoomIds(kind: RoomKind): string[] {
@@ -40,25 +39,23 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     }
   }
 
-  function unpinAll(userId: string, chatKey: string): void {
+  function unpinAll(chatKey: string): void {
     const state = store.get();
     const pinnedMessages = withoutEntry(state.pinnedMessages, chatKey);
     const pinnedMessageActive = withoutEntry(state.pinnedMessageActive, chatKey);
     const pinnedBarHidden = withoutEntry(state.pinnedBarHidden, chatKey);
     store.set({ pinnedMessages, pinnedMessageActive, pinnedBarHidden, chatSelection: null, modal: null });
-    savePinnedMessagesForUser(userId, pinnedMessages);
-    savePinnedBarHiddenForUser(userId, pinnedBarHidden);
   }
 
   function confirmSubmit(): void {
-    const { modal, conn, authed, selfId } = store.get();
+    const { modal, conn, authed } = store.get();
     if (modal?.kind !== "confirm") return;
     const { action } = modal;
     if (action.kind !== "pinned_messages_unpin_all") {
       const [frame, status] = confirmedRequest(action);
       const isSent = conn === "connected" && authed && send(frame);
       store.set({ modal: null, status: isSent ? status : NO_CONNECTION });
-    } else if (action.chatKey && authed && selfId) unpinAll(selfId, action.chatKey);
+    } else if (action.chatKey && authed) unpinAll(action.chatKey);
     else store.set({ modal: null });
   }
 

@@ -3,17 +3,8 @@ import { roomKey } from "../../../core/model/chat-target";
 import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asNumber, asRecord, asTextList } from "../../../core/readers";
-import {
-  applyChatFoldersFromSource,
-  normalizeChatFolders,
-  saveChatFoldersForUser,
-} from "../../../persistence/stores/chat-folders";
-import {
-  normalizeArchivedList,
-  normalizePins,
-  saveArchivedForUser,
-  savePinsForUser,
-} from "../../../persistence/stores/chat-lists";
+import { applyChatFoldersFromSource, normalizeChatFolders } from "../../../persistence/stores/chat-folders";
+import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { saveLastReadForUser } from "../../../persistence/stores/last-read";
 import { takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 import type { FrameHandlers } from "../frame-handlers";
@@ -49,22 +40,14 @@ export const chatPrefsHandlers = {
   },
 } satisfies FrameHandlers;
 
-/** Takes over, and stores, what the server has; a key that it leaves out keeps its local value. */
+/** Takes over what the server has; a key that it leaves out keeps its local value. */
 function adoptChatPrefs(state: AppState, frame: GatewayMessage): AppState {
-  const userId = state.selfId ?? "";
-  const next = { ...state };
-  if ("chat_pins" in frame) {
-    next.pinned = normalizePins(frame.chat_pins);
-    savePinsForUser(userId, next.pinned);
-  }
-  if ("chat_archived" in frame) {
-    next.archived = normalizeArchivedList(frame.chat_archived);
-    saveArchivedForUser(userId, next.archived);
-  }
-  if (!("chat_folders" in frame)) return next;
-  const folders = normalizeChatFolders(frame.chat_folders);
-  saveChatFoldersForUser(userId, folders);
-  return applyChatFoldersFromSource(next, folders);
+  const next = {
+    ...state,
+    ...("chat_pins" in frame && { pinned: normalizePins(frame.chat_pins) }),
+    ...("chat_archived" in frame && { archived: normalizeArchivedList(frame.chat_archived) }),
+  };
+  return "chat_folders" in frame ? applyChatFoldersFromSource(next, normalizeChatFolders(frame.chat_folders)) : next;
 }
 
 function localPrefsToOffer(frame: GatewayMessage, state: AppState): ChatPrefs {

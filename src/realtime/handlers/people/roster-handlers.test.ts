@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { dmKey } from "../../../core/model/chat-target";
-import { loadPinsForUser, savePinsForUser } from "../../../persistence/stores/chat-lists";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
@@ -49,14 +48,12 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
 
 test("preferences that the server lacks are offered once, and those it has replace the local ones", () => {
   const selfId = "100-000-777";
-  savePinsForUser(selfId, [PEER_KEY]);
   const { store, receive, sent } = signedIn({ selfId, pinned: [PEER_KEY], archived: ["room:grp-1"] });
   receive({ type: "prefs", muted: ["a"], chat_pins: [] });
   receive({ type: "prefs", muted: ["a"] });
 
   expect(sent).toEqual([{ type: "prefs_set", values: { chat_archived: ["room:grp-1"] } }]);
   expect(store.get()).toMatchObject({ muted: ["a"], pinned: [], archived: ["room:grp-1"] });
-  expect(loadPinsForUser(selfId)).toEqual([]);
 });
 
 test("room read marks only rise", () => {

@@ -1,7 +1,6 @@
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
 import { withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
-import { savePinnedMessagesForUser } from "../../../../persistence/stores/pinned-messages";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
@@ -37,11 +36,9 @@ export function changeActions({ store, send, showToast, ...services }: MenuServi
     }),
 
     msg_delete_local({ chatKey, message }) {
-      const before = store.get();
+      const { outbox } = store.get();
       store.set((state) => withoutLines(state, chatKey, [message]));
-      const { selfId, pinnedMessages, outbox } = store.get();
-      if (selfId && pinnedMessages !== before.pinnedMessages) savePinnedMessagesForUser(selfId, pinnedMessages);
-      if (outbox !== before.outbox) services.flushSaveOutbox();
+      if (store.get().outbox !== outbox) services.flushSaveOutbox();
       showToast("Удалено у вас", { kind: "success" });
     },
   };

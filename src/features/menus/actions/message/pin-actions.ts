@@ -1,12 +1,6 @@
 import type { AppState } from "../../../../core/model/app-state";
 import { withEntry, withoutEntry } from "../../../../core/records";
-import {
-  isMessagePinned,
-  savePinnedBarHiddenForUser,
-  savePinnedMessagesForUser,
-  togglePinnedMessage,
-  withoutPinnedIds,
-} from "../../../../persistence/stores/pinned-messages";
+import { isMessagePinned, togglePinnedMessage, withoutPinnedIds } from "../../../../persistence/stores/pinned-messages";
 import type { MenuServices, MessageActions, TargetActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
@@ -28,11 +22,6 @@ export function pinActions({ store, showToast }: MenuServices): MessageActions {
         pinnedBarHidden: withoutEntry(state.pinnedBarHidden, chatKey),
         chatSelection: null,
       }));
-      const { selfId, pinnedMessages, pinnedBarHidden } = store.get();
-      if (selfId) {
-        savePinnedMessagesForUser(selfId, pinnedMessages);
-        savePinnedBarHiddenForUser(selfId, pinnedBarHidden);
-      }
       showToast(wasPinned ? "Сообщение откреплено" : "Сообщение закреплено", { kind: "success" });
     }),
   };

@@ -1,0 +1,55 @@
+import { expect, type Page } from "@playwright/test";
+import { composer, openChatToWrite } from "../support/chat";
+import { test } from "../support/fixture";
+import { chatRow } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
+import { openTab, reloadAs } from "../support/sign-in";
+
+const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).last();
+const pinnedPreview = (page: Page) => page.locator(".chat-pinned-preview");
+
+test("messages pinned in two tabs are all pinned, in both tabs and after a reload", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const text of ["Адрес", "Код от двери"]) seed.message(boris, anna, text);
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+
+  await chooseFromMenu(bubble(first, "Адрес"), "msg_pin_toggle");
+  await expect(pinnedPreview(second)).toHaveText("Адрес");
+  await chooseFromMenu(bubble(second, "Код от двери"), "msg_pin_toggle");
+  await expect(pinnedPreview(second)).toHaveText("Код от двери");
+
+  await reloadAs(first, anna);
+  await openChatToWrite(first, boris);
+  await expect(pinnedPreview(first)).toHaveText("Код от двери");
+  await first.locator('[data-action="chat-pinned-next"]').click();
+  await expect(pinnedPreview(first)).toHaveText("Адрес");
+});
+
+test("a draft written in one tab shows in the other, which leaves the chat without deleting it, and goes when sent", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+
+  await composer(first).fill("Буду в шесть");
+  await expect(composer(second)).toHaveValue("Буду в шесть");
+  await chatRow(second, vera.id).click();
+  await chatRow(second, boris.id).click();
+  await expect(composer(second)).toHaveValue("Буду в шесть");
+
+  await reloadAs(first, anna);
+  await openChatToWrite(first, boris);
+  await expect(composer(first)).toHaveValue("Буду в шесть");
+  await composer(first).press("Enter");
+  await expect(composer(second)).toHaveValue("");
+});

@@ -1,0 +1,82 @@
+import type { AppState } from "../../core/model/app-state";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { hasSameJson } from "../../core/records";
+import type { Store } from "../../core/store";
+import { applyChatFoldersLocal, type ChatFoldersState, shareChatFolders } from "../stores/chat-folders";
+import { shareArchived, sharePins } from "../stores/chat-lists";
+import { shareDrafts } from "../stores/drafts";
+import { sharePinnedBarHidden, sharePinnedMessages } from "../stores/pinned-messages";
+import type { SharedValue } from "../stores/user-store";
+
+interface SharedSlicesOptions {
+  store: Store;
+  getComposerText: () => string;
+  setComposerText: (text: string) => void;
+}
+
+/** The small parts of the state that all tabs of a user have in common. */
+export function createSharedSlices({ store, getComposerText, setComposerText }: SharedSlicesOptions) {
+  function share<Value>(
+    shared: SharedValue<Value>,
+    get: (state: AppState) => Value,
+    install: (state: AppState, value: Value) => AppState,
+  ) {
+    /** Takes over what other tabs have changed. */
+    function adopt(userId: string): void {
+      const mine = get(store.get());
+      const merged = shared.adopt(userId, mine);
+      if (merged !== mine) store.set(install(store.get(), merged));
+    }
+
+    function save(userId: string): void {
+      adopt(userId);
+      shared.save(userId, get(store.get()));
+    }
+
+    return { keyFor: shared.keyFor, load: shared.load, adopt, save };
+  }
+
+  function shareField<Name extends keyof AppState>(name: Name, shared: SharedValue<AppState[Name]>) {
+    return share(
+      shared,
+      (state) => state[name],
+      (state, value) => ({ ...state, [name]: value }),
+    );
+  }
+
+  /** A composer that shows nothing but its chat's draft goes on showing it when another tab has changed or sent it. */
+  function withDrafts(state: AppState, drafts: AppState["drafts"]): AppState {
+    const key = selectedConversationKey(state);
+    const [before = "", after = ""] = [state.drafts[key], drafts[key]];
+    if (before === after || state.editing || getComposerText() !== before) return { ...state, drafts };
+    setComposerText(after);
+    return { ...state, drafts, input: after };
+  }
+
+  return {
+    drafts: share(shareDrafts(), (state) => state.drafts, withDrafts),
+    pinned: shareField("pinned", sharePins()),
+    archived: shareField("archived", shareArchived()),
+    pinnedMessages: shareField("pinnedMessages", sharePinnedMessages()),
+    pinnedBarHidden: shareField("pinnedBarHidden", sharePinnedBarHidden()),
+    chatFolders: share(shareChatFolders(), getFolders, withFolders),
+  };
+}
+
+export type SharedSlices = ReturnType<typeof createSharedSlices>;
+
+/** What a change of the state must touch for the slices to be saved. */
+export function sharedFieldsOf(state: AppState): readonly unknown[] {
+  const { drafts, pinned, archived, pinnedMessages, pinnedBarHidden, chatFolders, sidebarFolderId } = state;
+  return [drafts, pinned, archived, pinnedMessages, pinnedBarHidden, chatFolders, sidebarFolderId];
+}
+
+function getFolders({ chatFolders, sidebarFolderId }: AppState): ChatFoldersState {
+  return { v: 1, active: sidebarFolderId, folders: chatFolders };
+}
+
+/** The folders are common to all tabs, but each tab shows the one that was chosen in it. */
+function withFolders(state: AppState, { folders }: ChatFoldersState): AppState {
+  if (hasSameJson(folders, state.chatFolders)) return state;
+  return applyChatFoldersLocal(state, { active: state.sidebarFolderId, folders });
+}
