@@ -3,6 +3,7 @@ import type { Room, User } from "../../dev/gateway/data/records";
 import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
+import { chatRow } from "../support/locators";
 
 const text = (page: Page, number: number) =>
   page.locator(".chat-lines").getByText(`Сообщение ${number}`, { exact: true });
@@ -135,6 +136,24 @@ test("a reaction from the history is joined and taken back by a click", async ({
     await page.locator('[data-action="msg-react"]').click();
     await expect(page.locator(".msg-react-count")).toHaveText(count);
   }
+});
+
+test("a held finger brings the system's menu in a field, and only ours on a row or a message", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 2);
+  const page = await openAs(anna, { phone: true });
+  await openChatWithGestures(page, boris);
+  const keepsSystemMenu = (element: Locator) =>
+    element.evaluate((target) =>
+      target.dispatchEvent(new MouseEvent("contextmenu", { button: 0, bubbles: true, cancelable: true })),
+    );
+  expect(await keepsSystemMenu(text(page, 1))).toBe(false);
+  expect(await keepsSystemMenu(chatRow(page, boris.id))).toBe(false);
+  expect(await keepsSystemMenu(page.locator(".sidebar input[type=search]"))).toBe(true);
 });
 
 test("a long press opens the menu, which outlives the lifted finger", async ({ anna, boris, seed, openAs }) => {

@@ -1,5 +1,6 @@
 import { type Attributes, buildBlock, buildElement, type Child } from "../core/dom/build-element";
 import { buildButton } from "../core/dom/button";
+import { isComposing } from "../core/dom/composition";
 import { buildChipsField } from "../core/dom/fields/chips-field";
 import { focusElement } from "../core/dom/focus";
 import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
@@ -80,7 +81,7 @@ function createRoomForm(kind: RoomKind, { onCreate, onCancel }: CreatePageOption
 
   // Only one-line fields submit: Enter on "Отмена" must cancel.
   root.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || event.shiftKey || event.isComposing) return;
+    if (event.key !== "Enter" || event.shiftKey || isComposing(event)) return;
     if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
     onCreate();

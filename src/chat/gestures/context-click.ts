@@ -24,12 +24,12 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
   }
 
   function onContextMenu(event: MouseEvent): void {
+    const clicked = findMessageAt(store.get(), event);
+    if (!clicked) return;
     if (isTouchContextMenu(event, coarsePointerMq)) {
       stopEvent(event);
       return;
     }
-    const clicked = findMessageAt(store.get(), event);
-    if (!clicked) return;
     const text = highlightedTextIn(clicked.element);
     setMsgContextSelection(text ? { key: clicked.key, idx: clicked.index, text } : null);
     event.preventDefault();

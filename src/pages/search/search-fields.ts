@@ -1,5 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { isComposing } from "../../core/dom/composition";
 import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
 import { setHidden } from "../../core/dom/reconcile";
 import type { SearchPageOptions } from "./search-options";
@@ -20,7 +21,7 @@ export function buildQueryForm({ onQueryChange, onSubmit }: SearchPageOptions) {
     onQueryChange(field.value);
   });
   field.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || event.isComposing) return;
+    if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();
     submit();
   });

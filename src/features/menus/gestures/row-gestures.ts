@@ -78,12 +78,12 @@ export function createSidebarRightClickFeature(options: RowGestureOptions) {
   }
 
   function onContextMenu(event: MouseEvent): void {
+    const row = findSidebarRow(event);
+    if (!row) return;
     if (isTouchContextMenu(event, coarsePointerMq)) {
       stopEvent(event);
       return;
     }
-    const row = findSidebarRow(event);
-    if (!row) return;
     claim(event);
     const position = scroll.readSidebarCtxScrollSnapshot();
     if (store.get().modal) {
