@@ -148,24 +148,6 @@ test("the place survives a picture taking its shape above it, and a dialog", asy
   });
 });
 
-test("a message that was scrolled to is reported as read", async ({ anna, boris, seed, gateway, openAs }) => {
-  const group = seed.group("Клуб", [boris, anna]);
-  seed.messages(boris, group, 80);
-  const page = await openAs(anna);
-  await openChat(page, group);
-  await expect(line(page, "Сообщение 1")).toBeAttached();
-  await scrollChatTo(page, -600);
-  const { id } = seed.message(boris, group, "Новое", { live: true });
-  await expect(page.locator(".chat-jump-badge")).toHaveText("1");
-  await page.locator(".chat-jump").click();
-  await expect(line(page, "Новое")).toBeInViewport();
-  // A mark that comes too soon after the last one is dropped; the next scroll makes up for it.
-  await expect(async () => {
-    await page.locator(".chat-host").dispatchEvent("scroll");
-    expect(gateway.received("message_read", anna).at(-1)?.up_to_id).toBe(id);
-  }).toPass();
-});
-
 test.describe("a chat of 10,000 messages", () => {
   function pushHistory(gateway: TestGateway, reader: User, peer: User, messages: Message[]): void {
     const rows = messages.map((message) => historyRow(message, reader.id));

@@ -18,6 +18,7 @@ function runningLoop(state: Partial<AppState> = {}) {
 test("a sign-in catches up with the open chat once, although the request itself writes the store", () => {
   const { store, features } = runningLoop({ authed: false });
   const requestHistory = vi.mocked(features.historyFeature.requestHistory);
+  vi.mocked(features.chatBottom.isChatAtEnd).mockReturnValue(true);
   requestHistory.mockImplementation(() => store.set({ status: "loading" }));
 
   store.set({ authed: true });

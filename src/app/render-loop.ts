@@ -1,5 +1,6 @@
 import { createChangeDetector } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
+import { conversationKey } from "../core/model/chat-target";
 import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
 import { convoSig } from "../core/model/state/signatures";
 import { hasSameFields } from "../core/records";
@@ -35,7 +36,10 @@ export function installStoreRenderLoop(
     const target = getSelectedTarget(state);
     if (!target) return;
     history.requestHistory(target, SIGN_IN_CATCH_UP);
-    if (target.kind === "dm") features.readReceiptsFeature.maybeSendMessageRead(target.id);
+    // To a reader further up, the newest messages are still to be shown.
+    if (target.kind === "dm" && features.chatBottom.isChatAtEnd(conversationKey(target))) {
+      features.readReceiptsFeature.maybeSendMessageRead(target.id);
+    }
     if (!media.mobileSidebarMq.matches) features.composerFocus.scheduleFocusComposer();
   }
 
@@ -68,7 +72,10 @@ export function installStoreRenderLoop(
     if (state.modal?.kind === "members_add") onMembersAddModalVisible();
     syncNarrowSidebar(state);
     if (state.pwaUpdateAvailable) features.pwaUpdateFeature.scheduleAutoApplyPwaUpdate();
-    if (signedIn) resumeOpenChat(state);
+    if (signedIn) {
+      features.readReceiptsFeature.sendWaitingReceipts();
+      resumeOpenChat(state);
+    }
     if (state.authed && state.selfId) warmUp(state);
     if (!key || !chatChanged) return;
     previews.scheduleAutoFetchVisiblePreviews();

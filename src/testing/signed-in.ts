@@ -4,7 +4,6 @@ import type { Store } from "../core/store";
 import { createSendLedger } from "../persistence/outbox/send-ledger";
 import { handleServerMessage } from "../realtime/handlers/dispatcher";
 import type { FrameServices } from "../realtime/handlers/frame-handlers";
-import { createReadMarkSpacing } from "../realtime/handlers/messages/new-message";
 import { withUserLoggedOut } from "../realtime/sign-in/signed-out-state";
 import { signedInStore } from "./app-store";
 
@@ -15,7 +14,6 @@ export function frameServices(store: Store, send: Send): FrameServices {
     sendLedger: createSendLedger(),
     checkAnswers() {},
     heldUpTo: () => 0,
-    lastReadRaisedAt: createReadMarkSpacing(),
   };
 }
 

@@ -5,7 +5,6 @@ import type { Gateway } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
-import { createReadMarkSpacing } from "../../realtime/handlers/messages/new-message";
 import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
 import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
 import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
@@ -34,7 +33,6 @@ function buildGateway({ store, send, features }: AppContext) {
     sendLedger: features.sendLedger,
     checkAnswers: features.outboxFeature.checkAnswers,
     heldUpTo: features.historyFeature.heldUpTo,
-    lastReadRaisedAt: createReadMarkSpacing(),
   };
 
   function onAuthed(): void {

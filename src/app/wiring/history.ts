@@ -8,7 +8,9 @@ export const SIGN_IN_CATCH_UP = { force: true, deltaLimit: 2000, prefetchBefore:
 
 /** Loading conversations, and remembering how far they have been read. */
 export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features, provide }: AppContext): void {
-  provide("readReceiptsFeature", createReadReceiptsFeature({ store, send }));
+  const receipts = provide("readReceiptsFeature", createReadReceiptsFeature({ store, send }));
+  // Caught on its way down, since the gateway closes a hidden page's socket at the same event.
+  document.addEventListener("visibilitychange", receipts.sendWaitingReceipts, true);
   provide(
     "historyFeature",
     createHistoryFeature({

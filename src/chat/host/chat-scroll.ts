@@ -14,7 +14,6 @@ interface ChatScrollOptions extends ReadReports {
   store: Store;
   layout: AppLayout;
   scheduleChatJumpVisibility: () => void;
-  maybeRecordLastRead: (chatKey: string) => void;
   maybeAutoLoadMoreHistory: (scroll: { scrollTop: number; scrollingUp: boolean; lastUserScrollAt: number }) => void;
   maybeUpdateVirtualWindow: () => void;
   maybeAutoFillHistoryViewport: () => void;
@@ -81,7 +80,6 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     options.maybeUpdateVirtualWindow();
     scheduleViewportReadUpdate();
     options.scheduleAutoFetchVisiblePreviews();
-    if (facts.nearBottom) options.maybeRecordLastRead(facts.key);
   }
 
   function onRendered(): void {
@@ -100,6 +98,8 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   function install(): void {
     chatHost.addEventListener("scroll", onScroll, { passive: true });
     chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
+    // What arrived while nobody looked at the page is read as soon as somebody does.
+    document.addEventListener("visibilitychange", scheduleIfUnread);
     createChatHostDeferredBoot({ ...options, scheduleViewportReadUpdate, markUserChatScroll }).startDeferredBoot();
   }
 

@@ -18,7 +18,6 @@ export interface ChatHostEventsOptions {
   store: Store;
   layout: AppLayout;
   scheduleChatJumpVisibility: () => void;
-  maybeRecordLastRead: (chatKey: string) => void;
   scheduleAutoFetchVisiblePreviews: () => void;
   scheduleViewportReadUpdate: () => void;
   markUserChatScroll: () => void;
@@ -46,7 +45,6 @@ function reglue(options: ChatHostEventsOptions): void {
     return;
   }
   stickToBottom(chatHost, key);
-  options.maybeRecordLastRead(key);
   options.scheduleViewportReadUpdate();
   options.scheduleChatJumpVisibility();
 }

@@ -1,7 +1,8 @@
-import { oncePerFrame } from "../../core/async/next-frame";
+import { createDebouncer } from "../../core/async/debounce";
 import { conversationKey } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { getSelectedTarget, isChatSearchActive } from "../../core/model/state/selected-chat";
+import { getSelectedTargetAllowingMenu, isChatSearchActive } from "../../core/model/state/selected-chat";
+import { clamp } from "../../core/numbers";
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { lastIndexOfLine, locateLines } from "../scroll/drawn-lines";
@@ -28,7 +29,7 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
 
   function reportRead(): void {
     const state = store.get();
-    const target = getSelectedTarget(state);
+    const target = getSelectedTargetAllowingMenu(state);
     if (!target || isChatSearchActive(state)) return;
     const key = conversationKey(target);
     const message = lowestVisibleMessage(host, state.conversations[key] ?? []);
@@ -38,19 +39,22 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
     else if (id !== null) reports.maybeSendMessageRead(target.id, id);
   }
 
-  const readUpdate = oncePerFrame(() => {
-    if (nowMs() - lastUpdateAt < READ_UPDATE_GAP_MS) return;
+  const readUpdate = createDebouncer(() => {
     lastUpdateAt = nowMs();
     reportRead();
   });
+
+  function scheduleViewportReadUpdate(): void {
+    readUpdate.scheduleOnce(clamp(lastUpdateAt + READ_UPDATE_GAP_MS - nowMs(), 0, READ_UPDATE_GAP_MS));
+  }
 
   /** A chat too short to scroll is read all the same. One that is read already sends no receipt for a mere redraw. */
   function scheduleIfUnread(): void {
     const { conversations, lastRead } = store.get();
     const key = getShownChatKey(host);
     const newest = conversations[key]?.findLast(({ kind }) => kind === "in");
-    if ((newest?.id ?? 0) > (lastRead[key]?.id ?? 0)) readUpdate.schedule();
+    if ((newest?.id ?? 0) > (lastRead[key]?.id ?? 0)) scheduleViewportReadUpdate();
   }
 
-  return { scheduleViewportReadUpdate: readUpdate.schedule, scheduleIfUnread };
+  return { scheduleViewportReadUpdate, scheduleIfUnread };
 }

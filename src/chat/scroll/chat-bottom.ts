@@ -14,7 +14,6 @@ const MAX_BADGE_COUNT = 999;
 interface ChatBottomOptions {
   store: Store;
   layout: Pick<AppLayout, "chatHost" | "chatJump" | "chatJumpBadge">;
-  maybeRecordLastRead: (chatKey: string) => void;
 }
 
 function unreadBadgeText(state: AppState, key: string): string {
@@ -25,7 +24,7 @@ function unreadBadgeText(state: AppState, key: string): string {
 }
 
 /** The end of the open chat: gluing the view to it, and the button that leads there. */
-export function createChatBottom({ store, layout, maybeRecordLastRead }: ChatBottomOptions) {
+export function createChatBottom({ store, layout }: ChatBottomOptions) {
   const { chatHost, chatJump, chatJumpBadge } = layout;
 
   const jumpButtonUpdate = oncePerFrame(() => {
@@ -41,9 +40,7 @@ export function createChatBottom({ store, layout, maybeRecordLastRead }: ChatBot
     setStickyBottom(chatHost, key, true);
 
     function glue(): void {
-      if (getShownChatKey(chatHost) !== key || !shouldStickToBottom(chatHost, key)) return;
-      stickToBottom(chatHost, key);
-      maybeRecordLastRead(key);
+      if (getShownChatKey(chatHost) === key && shouldStickToBottom(chatHost, key)) stickToBottom(chatHost, key);
     }
 
     // Once when the running pass has drawn everything, and again when the browser has laid it out.

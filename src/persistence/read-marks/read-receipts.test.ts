@@ -1,16 +1,24 @@
 import { expect, test, vi } from "vitest";
+import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
 import { loadLastReadForUser } from "../stores/last-read";
 import { createReadReceiptsFeature } from "./read-receipts";
 
-function reader(unread: number) {
+function reader(unread = 0) {
   vi.useFakeTimers();
   const { store, send, sent } = signedIn({
     friends: [{ id: PEER_ID, online: true, unread, last_seen_at: null }],
     conversations: { [PEER_KEY]: [incoming(1), incoming(2), outgoing(3)] },
   });
-  return { store, sent, receipts: createReadReceiptsFeature({ store, send }) };
+  const receipts = createReadReceiptsFeature({ store, send });
+  return {
+    store,
+    sent,
+    receipts,
+    reportedIds: () => sent.map((frame) => "up_to_id" in frame && frame.up_to_id),
+    seeInRoom: (id: number) => receipts.recordRoomLastReadEntry("room:r", incoming(id)),
+  };
 }
 
 test.each([
@@ -22,23 +30,40 @@ test.each([
   const { store, sent, receipts } = reader(unread);
   receipts.maybeSendMessageRead(PEER_ID, upToId);
   receipts.maybeSendMessageRead(PEER_ID, upToId);
+  vi.runAllTimers();
   expect(sent).toEqual(frames.map((frame) => ({ type: "message_read", peer: PEER_ID, ...frame })));
   expect(store.get().friends[0]?.unread).toBe(unreadAfter);
   expect(loadLastReadForUser(SELF_ID)[PEER_KEY]).toEqual(markId && { id: markId, ts: BASE_TS + markId });
 });
 
-test("a room's mark only rises, at most once in 1.2 s, and each rise is reported", () => {
-  const { store, sent, receipts } = reader(0);
-  for (const [id, pauseMs] of [
-    [5, 1199],
-    [6, 1],
-    [4, 0],
-    [7, 0],
-  ] as const) {
-    receipts.recordRoomLastReadEntry("room:r", incoming(id));
-    vi.advanceTimersByTime(pauseMs);
-  }
-  receipts.maybeRecordLastRead(PEER_KEY);
-  expect(sent).toEqual([5, 7].map((up_to_id) => ({ type: "message_read", room: "r", up_to_id })));
+test("of a burst the first and the newest message are reported, and a mark never falls", () => {
+  const { store, reportedIds, seeInRoom } = reader();
+  for (const id of [5, 6, 7, 4]) seeInRoom(id);
   expect(store.get().lastRead).toEqual({ "room:r": { id: 7, ts: BASE_TS + 7 } });
+  vi.advanceTimersByTime(1199);
+  expect(reportedIds()).toEqual([5]);
+  vi.runAllTimers();
+  expect(reportedIds()).toEqual([5, 7]);
+});
+
+test("what was read without a connection is reported once it is back", () => {
+  const { store, reportedIds, seeInRoom, receipts } = reader();
+  store.set({ conn: "disconnected" });
+  seeInRoom(5);
+  vi.runAllTimers();
+  expect(reportedIds()).toEqual([]);
+  store.set({ conn: "connected" });
+  receipts.sendWaitingReceipts();
+  receipts.sendWaitingReceipts();
+  expect(reportedIds()).toEqual([5]);
+});
+
+test("a hidden page reads nothing", () => {
+  const { store, sent, receipts, seeInRoom } = reader(2);
+  const before = store.get();
+  setPageHidden(true);
+  receipts.maybeSendMessageRead(PEER_ID);
+  receipts.maybeSendMessageRead(PEER_ID, 2);
+  seeInRoom(5);
+  expect([sent, store.get()]).toEqual([[], before]);
 });

@@ -1,16 +1,16 @@
-import { createSpacing } from "../../core/async/spacing";
-import { chatAddressForKey, dmKey, roomKey } from "../../core/model/chat-target";
-import type { LastReadMark } from "../../core/model/chat-view";
+import { createKeyedTimers } from "../../core/async/keyed-timers";
+import { chatAddressForKey, dmKey } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { isPageHidden } from "../../core/platform/tab-probes";
 import { asPositiveInteger } from "../../core/readers";
 import { withEntry } from "../../core/records";
 import type { Store } from "../../core/store";
 import { raisedMark, saveLastReadForUser } from "../stores/last-read";
 
-const RECEIPT_GAP_MS = 300;
-const MARK_GAP_MS = 1200;
+const DIRECT_RECEIPT_GAP_MS = 300;
+const ROOM_RECEIPT_GAP_MS = 1200;
 
 interface ReadReceiptsOptions {
   store: Store;
@@ -19,16 +19,35 @@ interface ReadReceiptsOptions {
 
 const isFromServer = (line: ChatMessage) => line.kind !== "sys" && serverMessageId(line) !== null;
 
-/** Remembers how far each conversation has been read, and tells the server. */
+/**
+ * Remembers how far the user has read each conversation, and decides when the server hears of it. A mark rises at once.
+ * Its receipt may have to wait until the chat's last one is old enough, or until the connection is back. It then names
+ * the mark, which is the newest message that was seen, whatever chat is open by that time.
+ */
 export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) {
-  const lastReadSentAt = createSpacing(RECEIPT_GAP_MS);
-  const lastReadSavedAt = createSpacing(MARK_GAP_MS);
+  const directGaps = createKeyedTimers(DIRECT_RECEIPT_GAP_MS);
+  const roomGaps = createKeyedTimers(ROOM_RECEIPT_GAP_MS);
+  /** The chats that were read further than the server knows. */
+  const waiting = new Set<string>();
 
-  /** The chat's next mark; null when it would not rise, or rose a moment ago. */
-  function nextMark(key: string, id: number | null, ts = 0): LastReadMark | null {
-    const { selfId, lastRead } = store.get();
-    const mark = raisedMark(lastRead[key], id ?? 0, ts);
-    return selfId && mark && lastReadSavedAt.pass(key) ? mark : null;
+  const gapsOf = (key: string) => (key.startsWith("room:") ? roomGaps : directGaps);
+
+  function sendReceipt(key: string): void {
+    const address = chatAddressForKey(key);
+    const upToId = store.get().lastRead[key]?.id;
+    if (!address || !upToId || !isSignedInAndConnected(store.get())) return;
+    waiting.delete(key);
+    startGap(key);
+    send({ type: "message_read", ...address, up_to_id: upToId });
+  }
+
+  function startGap(key: string): void {
+    gapsOf(key).start(key, () => waiting.has(key) && sendReceipt(key));
+  }
+
+  function report(key: string): void {
+    waiting.add(key);
+    if (!gapsOf(key).has(key)) sendReceipt(key);
   }
 
   function saveMarks(): void {
@@ -36,20 +55,20 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     if (selfId) saveLastReadForUser(selfId, lastRead);
   }
 
-  /** Without `upToId`, the whole chat counts as read. */
+  /** Without `upToId`, the whole chat counts as read, with what has not been loaded. */
   function maybeSendMessageRead(peer: string, upToId?: number | null): void {
-    const { friends, conversations, lastRead } = store.get();
+    const state = store.get();
+    const { friends, conversations, lastRead } = state;
     const key = dmKey(peer);
     const readId = asPositiveInteger(upToId);
     const hasUnread = friends.some(({ id, unread }) => id === peer && unread > 0);
-    if (!peer || !isSignedInAndConnected(store.get()) || !(hasUnread || readId) || !lastReadSentAt.pass(key)) return;
-    send({ type: "message_read", peer, ...(readId && { up_to_id: readId }) });
+    if (!peer || isPageHidden() || !(hasUnread || readId)) return;
 
     const lines = conversations[key] ?? [];
     const newestIncomingId = lines.findLast((line) => line.kind === "in" && isFromServer(line))?.id;
     const clearsCounter = hasUnread && (!readId || readId >= (newestIncomingId ?? Number.POSITIVE_INFINITY));
     const readLine = lines.findLast((line) => isFromServer(line) && (!readId || line.id === readId));
-    const mark = nextMark(key, readId ?? readLine?.id ?? null, readLine?.ts);
+    const mark = raisedMark(lastRead[key], readId ?? readLine?.id ?? 0, readLine?.ts);
     if (!clearsCounter && !mark) return;
 
     store.set({
@@ -57,32 +76,33 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
       ...(mark && { lastRead: withEntry(lastRead, key, mark) }),
     });
     if (mark) saveMarks();
+    if (readId || gapsOf(key).has(key) || !isSignedInAndConnected(state)) {
+      report(key);
+    } else {
+      startGap(key);
+      send({ type: "message_read", peer });
+    }
   }
 
-  function maybeSendRoomRead(room: string, upToId: number): void {
-    if (!room || !(upToId > 0) || !isSignedInAndConnected(store.get())) return;
-    if (lastReadSentAt.pass(roomKey(room))) send({ type: "message_read", room, up_to_id: upToId });
-  }
-
-  function recordRoomLastReadEntry(key: string, line: ChatMessage | undefined): void {
-    const room = chatAddressForKey(key)?.room;
-    const mark = room && line && nextMark(key, serverMessageId(line), line.ts);
-    if (!mark) return;
+  function recordRoomLastReadEntry(key: string, line: ChatMessage): void {
+    const mark = raisedMark(store.get().lastRead[key], serverMessageId(line) ?? 0, line.ts);
+    if (!mark || isPageHidden()) return;
     store.set((state) => ({ ...state, lastRead: withEntry(state.lastRead, key, mark) }));
     saveMarks();
-    if (mark.id) maybeSendRoomRead(room, mark.id);
+    report(key);
   }
 
-  function maybeRecordLastRead(key: string): void {
-    recordRoomLastReadEntry(key, store.get().conversations[key]?.at(-1));
+  function sendWaitingReceipts(): void {
+    for (const key of waiting) sendReceipt(key);
   }
 
   function onLogout(): void {
-    lastReadSentAt.clear();
-    lastReadSavedAt.clear();
+    waiting.clear();
+    directGaps.stopAll();
+    roomGaps.stopAll();
   }
 
-  return { maybeSendMessageRead, maybeSendRoomRead, recordRoomLastReadEntry, maybeRecordLastRead, onLogout };
+  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, onLogout };
 }
 
 export type ReadReceiptsFeature = ReturnType<typeof createReadReceiptsFeature>;

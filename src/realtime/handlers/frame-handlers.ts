@@ -13,7 +13,6 @@ export interface FrameServices {
   checkAnswers: (chatKey: string) => void;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
-  lastReadRaisedAt: { pass: (chatKey: string) => boolean };
 }
 
 export interface FrameContext extends FrameServices {

@@ -8,7 +8,7 @@ import { createChatRendererLoader } from "../../loaders/chat/chat-renderer";
 
 /** Drawing the open conversation, and moving about in it. */
 export function wireChat(app: AppContext): void {
-  const { store, layout, deviceCaps, features, provide } = app;
+  const { store, layout, deviceCaps, provide } = app;
   const { chatHost } = layout;
   const limits = virtualLimitsFor(deviceCaps);
 
@@ -16,8 +16,7 @@ export function wireChat(app: AppContext): void {
   provide("chatRenderer", createChatRendererLoader({ store, chatHost, fetchRenderer }));
   provide("virtualHistoryFeature", createVirtualHistoryFeature({ store, chatHost, limits }));
 
-  const { maybeRecordLastRead } = features.readReceiptsFeature;
-  const bottom = provide("chatBottom", createChatBottom({ store, layout, maybeRecordLastRead }));
+  const bottom = provide("chatBottom", createChatBottom({ store, layout }));
   const jump = provide("chatJumpFeature", createChatJumpFeature({ chatHost }));
   layout.chatJump.addEventListener("click", () => jump.jumpToBottom(bottom.scheduleChatJumpVisibility));
   provide(

@@ -25,7 +25,6 @@ function wireScrolling({ store, layout, features }: AppContext): void {
   createChatScrollFeature({
     store,
     layout,
-    maybeRecordLastRead: receipts.maybeRecordLastRead,
     recordRoomLastReadEntry: receipts.recordRoomLastReadEntry,
     maybeSendMessageRead: receipts.maybeSendMessageRead,
     scheduleChatJumpVisibility: features.chatBottom.scheduleChatJumpVisibility,

@@ -3,7 +3,6 @@ import { expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage } from "../../../core/model/message";
 import { readCachedHistoryTail, writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
-import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 import { getLazyTabNotifier } from "../../notifier/lazy-tab-notifier";
@@ -23,16 +22,13 @@ const live = (id: number, fields = {}) => ({
   ...fields,
 });
 
-test("every message of the open chat is reported as read, while the mark is raised only now and then", () => {
-  const { receive, sent, lines } = withLines([]);
+test("a direct message is confirmed as delivered by the tab that owns the socket", () => {
+  const { receive, sent, lines, store } = withLines([]);
   receive(live(1));
+  store.set({ netLeader: false });
   receive(live(2));
   expect(lines()).toMatchObject([{ kind: "in", id: 1 }, { id: 2 }]);
-  expect(sent.slice(2)).toEqual([
-    { type: "message_delivered_to_device", peer: PEER_ID, id: 2 },
-    { type: "message_read", peer: PEER_ID, up_to_id: 2 },
-  ]);
-  expect(loadLastReadForUser(SELF_ID)).toEqual({ [PEER_KEY]: { id: 1, ts: BASE_TS + 1 } });
+  expect(sent).toEqual([{ type: "message_delivered_to_device", peer: PEER_ID, id: 1 }]);
 });
 
 test("an own message from another device lands without receipts, and is dropped when it names no peer", () => {

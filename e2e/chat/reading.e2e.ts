@@ -1,0 +1,80 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat, scrollChatTo } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
+import { test } from "../support/fixture";
+import { chatRow, line, sidebarTab } from "../support/locators";
+import { openTab } from "../support/sign-in";
+
+const rowBadge = (page: Page, id: string) => chatRow(page, id).first().locator(".row-unread");
+
+test("only a page that is looked at reads its open chat", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.message(boris, anna, "Первое");
+  const first = await openAs(anna);
+  await openChat(first, boris);
+  const second = await openTab(first, anna);
+  await sidebarTab(second, "Контакты").click();
+  await setTabHidden(first, true);
+
+  const { id } = seed.message(boris, anna, "Второе", { live: true });
+  await expect(rowBadge(second, boris.id)).toHaveText("1");
+  await expect(line(first, "Второе")).toBeAttached();
+  expect(gateway.received("message_read", anna).filter(({ up_to_id }) => up_to_id === id)).toEqual([]);
+
+  await setTabHidden(first, false);
+  await expect(rowBadge(second, boris.id)).toHaveCount(0);
+});
+
+test("a burst that the reader watches is read, though the chat is left at once", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  for (const chat of [group, anna]) seed.message(boris, chat, "Первое");
+  const page = await openAs(anna);
+  const elsewhere = await openAs(anna);
+  await sidebarTab(elsewhere, "Группы").click();
+  await openChat(page, group);
+  for (const text of ["Второе", "Третье", "Четвёртое"]) {
+    seed.message(boris, group, text, { live: true });
+    await expect(line(page, text)).toBeInViewport();
+  }
+  await expect(rowBadge(page, group.id)).toHaveCount(0);
+  await openChat(page, boris);
+  await expect(rowBadge(elsewhere, group.id)).toHaveCount(0);
+});
+
+for (const kind of ["group", "contact"] as const) {
+  test(`new messages of a ${kind} are read when the reader gets to them, also under an open menu`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    const group = seed.group("Клуб", [boris, anna]);
+    const [chat, to] = kind === "group" ? [group, group] : [boris, anna];
+    seed.messages(boris, to, 80);
+    const page = await openAs(anna);
+    const lastReadId = () => gateway.received("message_read", anna).at(-1)?.up_to_id;
+    await openChat(page, chat);
+    await expect(line(page, "Сообщение 1")).toBeAttached();
+
+    await scrollChatTo(page, -600);
+    const unread = seed.messages(boris, to, 30, { live: true });
+    await expect(page.locator(".chat-jump-badge")).toHaveText("30");
+    // The first click leads to the unread divider.
+    for (const text of ["Сообщение 1", "Сообщение 30"]) {
+      await page.locator(".chat-jump").click();
+      await expect(line(page, text).last()).toBeInViewport();
+    }
+    await expect(rowBadge(page, chat.id)).toHaveCount(0);
+    await expect.poll(lastReadId).toBe(unread.at(-1)?.id);
+
+    await line(page, "Сообщение 30").last().click({ button: "right" });
+    await expect(page.getByRole("menu")).toBeVisible();
+    const { id } = seed.message(boris, to, "Новое", { live: true });
+    await expect.poll(lastReadId).toBe(id);
+  });
+}
