@@ -53,3 +53,18 @@ test("a draft written in one tab shows in the other, which leaves the chat witho
   await composer(first).press("Enter");
   await expect(composer(second)).toHaveValue("");
 });
+
+test("a message deleted only here is gone in every tab, also after a reload", async ({ anna, boris, seed, openAs }) => {
+  for (const text of ["Адрес", "Код от двери"]) seed.message(boris, anna, text);
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+
+  await chooseFromMenu(bubble(first, "Код от двери"), "msg_delete_local");
+  await expect(bubble(second, "Код от двери")).toBeHidden();
+
+  await reloadAs(first, anna);
+  await openChatToWrite(first, boris);
+  await expect(bubble(first, "Адрес")).toBeVisible();
+  await expect(bubble(first, "Код от двери")).toBeHidden();
+  await expect(chatRow(first, boris.id)).toContainText("Адрес");
+});

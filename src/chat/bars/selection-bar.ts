@@ -1,21 +1,22 @@
 import { buildElement, presentIf } from "../../core/dom/build-element";
 import { captionFromText, formatMessageCount } from "../../core/format/message-preview";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
-import { nowMs } from "../../core/platform/clock";
-import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
+import { isHeldBack, storedMessages } from "../selection/selectable";
 
 /** What can be done with the selected messages. */
 export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySet<string>, pins: readonly number[]) {
   const selected = msgs.filter((message) => keys.has(messageSelectionKey(message) ?? ""));
-  const files = selected.flatMap(({ attachment }) => (attachment?.kind === "file" ? [attachment] : []));
-  const ids = selected.map(serverMessageId).filter((id) => id !== null);
+  const stored = storedMessages(selected);
+  const files = stored.flatMap(({ attachment }) => (attachment?.kind === "file" ? [attachment] : []));
+  const ids = stored.map(serverMessageId);
   return {
     count: keys.size,
-    canCopy: selected.some(({ text }) => captionFromText(text)) || files.some(({ name }) => name.trim()),
+    hasStored: stored.length > 0,
+    canCopy: stored.some(({ text }) => captionFromText(text)) || files.some(({ name }) => name.trim()),
     hasFiles: files.some(({ fileId }) => fileId),
-    hasScheduled: selected.some(({ scheduleAt = 0 }) => scheduleAt > nowMs() + outboxScheduleGraceMs),
+    hasHeldBack: selected.some(isHeldBack),
     single: ids.length === 1,
-    pinned: ids.some((id) => pins.includes(id)),
+    pinned: pins.some((id) => ids.includes(id)),
   };
 }
 
@@ -32,7 +33,7 @@ function renderAction(name: string, glyph: string, title: string, label: string,
 }
 
 export function renderSelectionBar(selection: ReturnType<typeof describeSelection>): HTMLElement {
-  const { count, canCopy, hasFiles, hasScheduled, single, pinned } = selection;
+  const { count, hasStored, canCopy, hasFiles, hasHeldBack, single, pinned } = selection;
   const pinLabel = pinned ? "Открепить" : "Закрепить";
   const cancel = {
     class: "btn btn-icon chat-selection-cancel",
@@ -41,12 +42,12 @@ export function renderSelectionBar(selection: ReturnType<typeof describeSelectio
     "aria-label": "Отменить выбор",
   };
   const actions = buildElement("div", { class: "chat-selection-actions" }, [
-    renderAction("forward", "↪", "Переслать", "Переслать выбранные сообщения"),
+    renderAction("forward", "↪", "Переслать", "Переслать выбранные сообщения", { disabled: !hasStored }),
     renderAction("copy", "📋", "Скопировать", "Скопировать выбранные сообщения", { disabled: !canCopy }),
     hasFiles && renderAction("download", "⬇\uFE0F", "Скачать", "Скачать выбранные файлы"),
-    hasScheduled &&
+    hasHeldBack &&
       renderAction("send-now", "⚡", "Отправить сейчас", "Отправить сейчас выбранные сообщения из очереди"),
-    renderAction("delete", "🗑\uFE0F", "Удалить", "Удалить выбранные сообщения"),
+    renderAction("delete", "🗑\uFE0F", "Удалить", "Удалить выбранные сообщения", { disabled: !hasStored }),
     single && renderAction("pin", pinned ? "📍" : "📌", pinLabel, pinLabel),
   ]);
   return buildElement("div", { class: "chat-selection-inner" }, [

@@ -1,3 +1,4 @@
+import { createChangeDetector } from "../../core/dom/reconcile";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import type { Store } from "../../core/store";
@@ -7,6 +8,18 @@ import { getSelectedKeys, selectableKeys, withSelectedKeys } from "./selectable"
 /** Which messages are selected, and the anchor from which a shift-click extends the selection. */
 export function createChatSelectionFeature({ store }: { store: Store }) {
   let anchor: HeldMessage | null = null;
+  const linesChanged = createChangeDetector();
+
+  /** A message that is gone, whoever has deleted it, leaves the selection. */
+  function dropGoneMessages(): void {
+    const { chatSelection, conversations } = store.get();
+    if (!chatSelection || !linesChanged(conversations[chatSelection.key])) return;
+    const { key, ids } = chatSelection;
+    const present = new Set(conversations[key]?.map(messageSelectionKey));
+    const gone = ids.filter((id) => !present.has(id));
+    if (gone.length > 0) store.set((state) => withSelectedKeys(state, key, gone, false));
+  }
+  store.subscribe(dropGoneMessages);
 
   function keysInRange(key: string, a: number, b: number): string[] {
     const lines = store.get().conversations[key] ?? [];

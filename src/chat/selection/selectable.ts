@@ -6,6 +6,8 @@ import {
   serverMessageId,
 } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { nowMs } from "../../core/platform/clock";
+import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
 
 interface ResolvedChatSelection {
   key: string;
@@ -33,9 +35,19 @@ export function getSelectedLines(state: AppState): { key: string; lines: ChatMes
   return { key, lines: (state.conversations[key] ?? []).filter((line) => keys.has(messageSelectionKey(line))) };
 }
 
+/** Every action but sending now needs a message that the server has. */
+export function storedMessages(lines: readonly ChatMessage[]): ChatMessage[] {
+  return lines.filter((line) => isChatMessageSelectable(line) && serverMessageId(line) !== null);
+}
+
+/** An own message that waits for its time, or for its contact to come online. */
+export function isHeldBack({ kind, localId, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
+  return kind === "out" && Boolean(localId) && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
+}
+
 export function resolveChatSelection(state: AppState): ResolvedChatSelection | null {
   const { key, lines } = getSelectedLines(state);
-  const messages = lines.filter((line) => isChatMessageSelectable(line) && serverMessageId(line) !== null);
+  const messages = storedMessages(lines);
   return messages.length > 0 ? { key, messages, ids: messages.flatMap((line) => serverMessageId(line) ?? []) } : null;
 }
 

@@ -2,21 +2,15 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { withoutLines } from "../../persistence/messages/local-removal";
-import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
-import { getSelectedLines, resolveChatSelection, withSelectedKeys } from "./selectable";
+import { getSelectedLines, isHeldBack, resolveChatSelection, withSelectedKeys } from "./selectable";
 
 interface SelectionSendDeleteOptions {
   store: Store;
   send: Send;
   showToast: ShowToast;
   sendNow: (chatKey: string, localIds: readonly string[]) => void;
-}
-
-function isHeldBack({ kind, localId, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
-  return kind === "out" && Boolean(localId) && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
 }
 
 export function createChatSelectionSendDeleteFeature({ store, send, showToast, sendNow }: SelectionSendDeleteOptions) {
@@ -40,15 +34,16 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     return requireOnline(store) && requireSent(store, send, { type: "message_delete", id });
   }
 
-  /** Own messages go for everybody, the others only from this list. */
+  /** Own messages go for everybody, once the server has deleted them; the others go at once, and only from here. */
   function handleChatSelectionDelete(): void {
-    const before = store.get();
-    const { selfId } = before;
-    const selection = resolveChatSelection(before);
+    const { selfId } = store.get();
+    const selection = resolveChatSelection(store.get());
     if (!selection) return;
-    const own = selection.messages.filter(({ kind, from }) => kind === "out" && from === selfId);
-    if (!own.flatMap((message) => serverMessageId(message) ?? []).every(sendMessageDelete)) return;
-    store.set((state) => ({ ...withoutLines(state, selection.key, selection.messages), chatSelection: null }));
+    const isOwn = ({ kind, from }: ChatMessage) => kind === "out" && from === selfId;
+    const ownIds = selection.messages.filter(isOwn).flatMap((message) => serverMessageId(message) ?? []);
+    if (!ownIds.every(sendMessageDelete)) return;
+    const others = selection.messages.filter((message) => !isOwn(message));
+    store.set((state) => ({ ...withoutLines(state, selection.key, others), chatSelection: null }));
   }
 
   return { handleChatSelectionSendNow, handleChatSelectionDelete };

@@ -1,8 +1,9 @@
 import { describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
 import { signedInStore } from "../../testing/app-store";
 import { incoming, outgoing, PEER_KEY, unsent } from "../../testing/messages";
+import { describeSelection, renderSelectionBar } from "../bars/selection-bar";
 import { createChatSelectionFeature } from "./chat-selection";
 import { createChatSelectionCopyFeature } from "./selection-copy";
 import { createChatSelectionPinFeature } from "./selection-pin";
@@ -57,6 +58,28 @@ test("the anchor follows its message over an older page, and goes with it", () =
   expect(chat.getChatSelectionAnchorIdx()).toBeNull();
 });
 
+test("a message that its author deletes leaves the selection, and the last one ends it", () => {
+  const chat = allSelected([incoming(5), incoming(6)]);
+  for (const [lines, selected] of [
+    [[incoming(6)], ["id:6"]],
+    [[], undefined],
+  ] as const) {
+    chat.store.set({ conversations: { [PEER_KEY]: [...lines] } });
+    expect(chat.selected()).toEqual(selected);
+  }
+});
+
+test.each([
+  ["a message that waits for its contact", [unsent("a", { whenOnline: true })], ["send-now"]],
+  ["a stored message", [incoming(1)], ["forward", "copy", "delete", "pin"]],
+  ["one of each", [incoming(1), unsent("a", { whenOnline: true })], ["forward", "copy", "send-now", "delete", "pin"]],
+])("the bar offers what can be done with %s", (_, lines, actions) => {
+  const keys = new Set(lines.map((line) => messageSelectionKey(line) ?? ""));
+  const bar = renderSelectionBar(describeSelection(lines, keys, []));
+  const enabled = [...bar.querySelectorAll<HTMLElement>(".chat-selection-action:not([disabled])")];
+  expect(enabled.map(({ dataset }) => dataset.action)).toEqual(actions.map((name) => `chat-selection-${name}`));
+});
+
 test("a file without a caption is copied by name and downloaded once", async () => {
   const file = { text: "[file] a.jpg", attachment: { kind: "file", name: "a.jpg", size: 1, fileId: "f" } } as const;
   const chat = allSelected([incoming(1), incoming(2, file), incoming(3, { ...file, text: "look" }), unsent("a")]);
@@ -78,11 +101,12 @@ test("sending now releases the lines that are held back, though they have no ser
 describe("deleting", () => {
   const lines = [outgoing(5), incoming(6)];
 
-  test("asks the server about own messages only, and keeps the pins of older ones", () => {
-    const chat = allSelected(lines, pins([5, 2], 5));
+  test("leaves own messages to the server and hides the others here, with their pins", () => {
+    const chat = allSelected(lines, pins([6, 2], 6));
     chat.handleChatSelectionDelete();
     expect(chat.send.mock.calls).toEqual([[{ type: "message_delete", id: 5 }]]);
-    expect(chat.store.get()).toMatchObject({ conversations: { [PEER_KEY]: [] }, chatSelection: null, ...pins([2], 2) });
+    const left = { conversations: { [PEER_KEY]: [outgoing(5)] }, hiddenMessages: [6], chatSelection: null };
+    expect(chat.store.get()).toMatchObject({ ...left, ...pins([2], 2) });
   });
 
   test.each([

@@ -117,6 +117,8 @@ export interface AppState {
   // Conversations and history
   selected: ChatTarget | null;
   conversations: ByChat<ChatMessage[]>;
+  /** Server ids of the messages that the user has deleted for himself alone, the latest first. */
+  hiddenMessages: number[];
   historySync: ByChat<HistorySyncRecord>;
   rosterSync: RosterSync;
   /** By user id. */

@@ -7,6 +7,7 @@ import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import type { HistorySyncRecord } from "../../core/model/sync-status";
 import { withEntry } from "../../core/records";
 import type { CachedPage } from "../message-cache/cache-operations";
+import { withoutHidden } from "../messages/local-removal";
 import { findListOverlapIndex, mergeMessages } from "../messages/merge-messages";
 import { minMessageId } from "../messages/message-ids";
 import type { HistoryResult } from "./history-result";
@@ -115,7 +116,9 @@ export function withServerPage(state: AppState, answer: HistoryResult, rows: Cha
   const { key, beforeId } = answer;
   const held = state.conversations[key] ?? [];
   const record = getHistorySync(state, key);
-  const { lines, sync, stale = false, stalled = false } = ruleFor(answer)(held, record, rows, answer);
+  const merge = ruleFor(answer)(held, record, rows, answer);
+  const { sync, stale = false, stalled = false } = merge;
+  const lines = withoutHidden(state, merge.lines);
   const shift = beforeId === null || answer.preview || stale ? 0 : linesAddedAbove(held, lines);
   pushDebugEvent("history.apply", {
     key,
@@ -135,13 +138,13 @@ export function withServerPage(state: AppState, answer: HistoryResult, rows: Cha
 
 /** The cache's newest rows, shown until the server's newest page confirms them. */
 export function withCachedTail(state: AppState, key: string, { rows, meta }: CachedPage, sync: SyncPatch): AppState {
-  const lines = mergeMessages(state.conversations[key] ?? [], rows);
+  const lines = mergeMessages(state.conversations[key] ?? [], withoutHidden(state, rows));
   return withLines(state, key, lines, { ...UNCONFIRMED, hasMore: meta && !meta.backfilled, ...sync });
 }
 
 export function withCachedOlderRows(state: AppState, key: string, rows: ChatMessage[]): AppState {
   const held = state.conversations[key] ?? [];
-  const lines = mergeMessages(held, rows);
+  const lines = mergeMessages(held, withoutHidden(state, rows));
   const sync = { cursor: minMessageId(rows), loading: false, loadingSlots: 0 };
   return withLines(state, key, lines, sync, linesAddedAbove(held, lines));
 }

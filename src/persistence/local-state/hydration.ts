@@ -5,6 +5,7 @@ import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { withMark } from "../messages/delivery-marks";
+import { withHiddenMessages } from "../messages/local-removal";
 import { mergeConversations } from "../messages/merge-messages";
 import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
@@ -97,11 +98,11 @@ function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<Cha
   return Object.fromEntries(Object.entries(conversations).map(([key, lines]) => [key, lines.map(mark)]));
 }
 
-function withHistory(state: AppState, userId: string): AppState {
+function withHistory(state: AppState, userId: string, shared: SharedSlices): AppState {
   const stored = loadHistoryCacheForUser(userId);
   const hasMore = Object.entries(stored.historyHasMore).filter(([, more]) => more);
   const previews = Object.entries(stored.historySync).filter(([, { previewOnly }]) => previewOnly);
-  return {
+  const restored = {
     ...state,
     conversations: mergeConversations(withUnsentFilesFailed(stored.conversations), state.conversations),
     historySync: { ...stored.historySync, ...state.historySync },
@@ -110,6 +111,8 @@ function withHistory(state: AppState, userId: string): AppState {
     historyLoaded: { ...stored.historyLoaded, ...state.historyLoaded },
     historyPreviewOnly: { ...state.historyPreviewOnly, ...Object.fromEntries(previews.map(([key]) => [key, true])) },
   };
+  // The snapshot of a tab that has not heard of the deletion may still hold the messages.
+  return withHiddenMessages(restored, shared.hiddenMessages.load(userId));
 }
 
 function isWaitingText({ id, status, attachment }: ChatMessage): boolean {

@@ -2,9 +2,11 @@ import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
+import { withHiddenMessages } from "../messages/local-removal";
 import { applyChatFoldersLocal, type ChatFoldersState, shareChatFolders } from "../stores/chat-folders";
 import { shareArchived, sharePins } from "../stores/chat-lists";
 import { shareDrafts } from "../stores/drafts";
+import { shareHiddenMessages } from "../stores/hidden-messages";
 import { sharePinnedBarHidden, sharePinnedMessages } from "../stores/pinned-messages";
 import type { SharedValue } from "../stores/user-store";
 
@@ -59,6 +61,7 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
     archived: shareField("archived", shareArchived()),
     pinnedMessages: shareField("pinnedMessages", sharePinnedMessages()),
     pinnedBarHidden: shareField("pinnedBarHidden", sharePinnedBarHidden()),
+    hiddenMessages: share(shareHiddenMessages(), (state) => state.hiddenMessages, withHiddenMessages),
     chatFolders: share(shareChatFolders(), getFolders, withFolders),
   };
 }
@@ -67,8 +70,17 @@ export type SharedSlices = ReturnType<typeof createSharedSlices>;
 
 /** What a change of the state must touch for the slices to be saved. */
 export function sharedFieldsOf(state: AppState): readonly unknown[] {
-  const { drafts, pinned, archived, pinnedMessages, pinnedBarHidden, chatFolders, sidebarFolderId } = state;
-  return [drafts, pinned, archived, pinnedMessages, pinnedBarHidden, chatFolders, sidebarFolderId];
+  const { drafts, pinned, archived, pinnedMessages, pinnedBarHidden, hiddenMessages } = state;
+  return [
+    drafts,
+    pinned,
+    archived,
+    pinnedMessages,
+    pinnedBarHidden,
+    hiddenMessages,
+    state.chatFolders,
+    state.sidebarFolderId,
+  ];
 }
 
 function getFolders({ chatFolders, sidebarFolderId }: AppState): ChatFoldersState {

@@ -3,13 +3,37 @@ import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
 import { removeOutboxEntry } from "../outbox/outbox-records";
 import { applyOutboxLocal } from "../stores/delivery-state";
+import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { withoutPinnedIds } from "../stores/pinned-messages";
 
-/** The lines take their pins with them, and their outbox entries: this is how a waiting message is called off. */
+/**
+ * The user deletes messages for himself alone. The lines take their pins with them, and their outbox entries: this is
+ * how a waiting message is called off. The server still has the others, and will send them again with the history.
+ */
 export function withoutLines(state: AppState, chatKey: string, lines: readonly ChatMessage[]): AppState {
+  const ids = lines.flatMap((line) => serverMessageId(line) ?? []);
   const kept = state.conversations[chatKey]?.filter((line) => !lines.includes(line));
-  const removed = { ...state, conversations: withEntry(state.conversations, chatKey, kept) };
-  const unpinned = withoutPinnedIds(removed, chatKey, new Set(lines.flatMap((line) => serverMessageId(line) ?? [])));
+  const removed = {
+    ...state,
+    conversations: withEntry(state.conversations, chatKey, kept),
+    hiddenMessages: normalizeHiddenMessages([...ids, ...state.hiddenMessages]),
+  };
+  const unpinned = withoutPinnedIds(removed, chatKey, new Set(ids));
   const outbox = lines.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId ?? ""), state.outbox);
   return outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox);
+}
+
+/** Rows from the server or a cache, without those that the user has deleted for himself. Paging goes by all of them. */
+export function withoutHidden({ hiddenMessages }: AppState, lines: ChatMessage[]): ChatMessage[] {
+  if (hiddenMessages.length === 0) return lines;
+  const hidden = new Set<number | null | undefined>(hiddenMessages);
+  const shown = lines.filter(({ id }) => !hidden.has(id));
+  return shown.length === lines.length ? lines : shown;
+}
+
+/** Another tab, or the time before a reload, has hidden these messages. */
+export function withHiddenMessages(state: AppState, hiddenMessages: number[]): AppState {
+  const next = { ...state, hiddenMessages };
+  const conversations = Object.entries(state.conversations).map(([key, lines]) => [key, withoutHidden(next, lines)]);
+  return { ...next, conversations: Object.fromEntries(conversations) };
 }

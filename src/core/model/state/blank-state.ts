@@ -55,6 +55,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
 
     selected: null,
     conversations: {},
+    hiddenMessages: [],
     historySync: {},
     rosterSync: EMPTY_ROSTER_SYNC,
     profileSync: {},

@@ -46,6 +46,13 @@ test("an older page of a chat that is not open stays out of memory", () => {
   expect(lines()).toHaveLength(2);
 });
 
+test("messages that were deleted only here stay away, while paging goes on below them", () => {
+  const { store, answer, lines } = loadedChat({ hiddenMessages: [8, 11] });
+  answer([8, 9], { before_id: 10, has_more: true });
+  expect(lines().map((line) => line.id)).toEqual([9, 10]);
+  expect(getHistorySync(store.get(), PEER_KEY)).toMatchObject({ cursor: 8, contiguousTo: 11, hasMore: true });
+});
+
 test("own rows carry their delivery mark and edits, and rows without a sender are skipped", () => {
   const { answer, lines } = loadedChat();
   const own = { from: SELF_ID, to: PEER_ID };

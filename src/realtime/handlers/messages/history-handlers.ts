@@ -8,6 +8,7 @@ import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
 import { provenUpTo } from "../../../persistence/history/whole-chat";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
+import { withoutHidden } from "../../../persistence/messages/local-removal";
 import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -31,7 +32,11 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   const marks = mark && withEntry(lastRead, key, mark);
   if (marks && selfId) saveLastReadForUser(selfId, marks);
   context.patch((state) =>
-    withRows({ ...settleOutboxEchoes(state, key, rows), ...(marks && { lastRead: marks }) }, answer, rows),
+    withRows(
+      { ...settleOutboxEchoes(state, key, withoutHidden(state, rows)), ...(marks && { lastRead: marks }) },
+      answer,
+      rows,
+    ),
   );
 }
 
