@@ -54,7 +54,9 @@ function shownRequests(state: AppState): (OutgoingFrame | null)[] {
 }
 
 function enterPage(state: AppState, page: PageName): AppState {
-  const entered = withPage(state, page);
+  // What an earlier visit to the sessions page ended with is no news on the next.
+  const sessionDevicesStatus = page === "sessions" ? null : state.sessionDevicesStatus;
+  const entered = withPage({ ...state, sessionDevicesStatus }, page);
   return page === "main" ? entered : { ...withMobileSidebarTab(entered, "menu"), ...CLOSED_CHAT_SEARCH };
 }
 

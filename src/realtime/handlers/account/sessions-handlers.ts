@@ -3,15 +3,19 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { asFlag, asList, asPositiveInteger, asText, isRecord, type UnknownRecord } from "../../../core/readers";
 import type { FrameHandlers } from "../frame-handlers";
 
+const OTHERS_LOGGED_OUT = "Другие устройства отключены";
+
 export const sessionsHandlers = {
-  sessions_list(frame, { patch }) {
+  sessions_list(frame, { state, patch }) {
     const sessionDevices = asList(frame.entries).filter(isRecord).map(normalizeSessionEntry);
-    patch({ sessionDevices, sessionDevicesStatus: summarizeSessions(sessionDevices) });
+    const isResultShown = state.sessionDevicesStatus?.startsWith(OTHERS_LOGGED_OUT);
+    patch({ sessionDevices, ...(!isResultShown && { sessionDevicesStatus: summarizeSessions(sessionDevices) }) });
   },
 
-  sessions_logout_others_result(frame, { patch }) {
+  sessions_logout_others_result(frame, { state, patch, send }) {
     const status = describeLogoutOthers(frame);
     patch({ status, sessionDevicesStatus: status });
+    if (status.startsWith(OTHERS_LOGGED_OUT) && state.netLeader) send({ type: "sessions_list" });
   },
 } satisfies FrameHandlers;
 
@@ -42,5 +46,5 @@ function describeLogoutOthers(frame: GatewayMessage): string {
       : "Не удалось отключить другие устройства.";
   }
   const count = asPositiveInteger(frame.count);
-  return count ? `Другие устройства отключены: ${count}.` : "Других активных устройств не найдено.";
+  return count ? `${OTHERS_LOGGED_OUT}: ${count}.` : "Других активных устройств не найдено.";
 }
