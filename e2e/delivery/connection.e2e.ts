@@ -11,13 +11,17 @@ async function expectRole(page: Page, role: string): Promise<void> {
   await expect.poll(() => page.evaluate("globalThis.__tolvira_net_role")).toBe(role);
 }
 
-test("a new user registers, and their session is kept in no storage and no cookie", async ({ openApp, gateway }) => {
+test("a new user registers once, and their session is kept in no storage and no cookie", async ({
+  openApp,
+  gateway,
+}) => {
   const page = await openApp();
   await expect(submitButton(page)).toBeEnabled();
   await page.locator("#auth-pw1").fill(PASSWORD);
   await page.locator("#auth-pw2").fill(PASSWORD);
-  await submitButton(page).click();
+  await submitButton(page).dblclick();
   await expect(signInPage(page)).toBeHidden();
+  expect(gateway.received("register")).toHaveLength(1);
   await gateway.waitFor("client_info");
 
   gateway.dropSockets();

@@ -78,11 +78,11 @@ test("the other sessions are ended from the sessions page", async ({ anna, gatew
   await button(page, "Открыть сессии").click();
   await expect(page.locator(".profile-session-chip")).toHaveText(["Текущее", "Недавно"]);
 
-  await button(page, "Выйти на других устройствах").click();
-  await expect(page.locator(".page")).toContainText("Другие устройства отключены: 1.");
-  await button(page, "Обновить список").click();
+  await button(page, "Выйти на других устройствах").dblclick();
   await expect(page.getByText("Других активных устройств сейчас нет.")).toBeVisible();
+  await expect(page.locator(".page")).toContainText("Другие устройства отключены: 1.");
   await expect(button(page, "Выйти на других устройствах")).toBeDisabled();
+  expect(gateway.received("sessions_logout_others")).toHaveLength(1);
 });
 
 test("a group is created from its form, which incoming frames leave alone", async ({
@@ -139,7 +139,7 @@ test("Enter on the cancel button creates no board, and the form is empty the nex
   await expect(page.getByLabel("Название")).toBeEmpty();
   await page.keyboard.type("Новости");
   await page.getByLabel("Хэндл (опционально)").fill("@anna");
-  await button(page, "Создать").click();
+  await button(page, "Создать").dblclick();
   await expect(page.locator(".page-warn")).toHaveText("Хэндл уже занят");
   await page.getByLabel("Хэндл (опционально)").fill("@news");
   await page.keyboard.press("Enter");

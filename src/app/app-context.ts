@@ -1,9 +1,9 @@
 import { lateBound, type Methods, membersOnDemand } from "../core/async/late-bound";
 import type { AppLayout } from "../core/layout/app-layout";
 import { createMediaQueries } from "../core/layout/media-queries";
-import type { Send } from "../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import type { Store } from "../core/store";
+import { createSingleRequests } from "../realtime/connection/single-requests";
 import type { Features } from "./features";
 
 type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Key]> };
@@ -29,7 +29,7 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
   }
 
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
-  const send: Send = features.gateway.send;
+  const singleRequests = createSingleRequests(features.gateway.send);
 
   return {
     root,
@@ -40,7 +40,8 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
     features,
     provide,
     provideAll,
-    send,
+    singleRequests,
+    send: singleRequests.send,
     reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,
     markUserActivity: features.userActivity.markUserActivity,

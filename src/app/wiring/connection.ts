@@ -26,7 +26,7 @@ export function wireConnection(app: AppContext): Gateway {
   return provide("gateway", buildGateway(app));
 }
 
-function buildGateway({ store, send, features }: AppContext) {
+function buildGateway({ store, send, singleRequests, features }: AppContext) {
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -44,6 +44,7 @@ function buildGateway({ store, send, features }: AppContext) {
   }
 
   function onDisconnected(): void {
+    singleRequests.forgetAll();
     features.authFeature.resetAutoAuthAttempt();
     features.historyFeature.onDisconnect();
     features.outboxFeature.onDisconnect();
@@ -53,6 +54,7 @@ function buildGateway({ store, send, features }: AppContext) {
     store,
     getGatewayUrl,
     pageId: getPageId(),
+    noteAnswer: singleRequests.noteAnswer,
     onAuthed,
     onDisconnected,
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,

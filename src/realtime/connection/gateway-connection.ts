@@ -1,3 +1,4 @@
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import { hasBroadcastChannel, hasWebLocks } from "../../core/platform/tab-probes";
 import { requeueSendingOnDisconnect, withConnectionStatus } from "./connection-state";
@@ -10,6 +11,8 @@ export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayLis
   sendTracker: Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "listUnansweredSends" | "onUnansweredSends">;
   getGatewayUrl: () => string;
   pageId: string;
+  /** Is shown every frame, before anything reacts to it. */
+  noteAnswer: (frame: GatewayMessage) => void;
   /** Runs on every status but "connected", so possibly several times in a row. */
   onDisconnected: () => void;
   maybeAutoAuthOnConnected: () => void;
@@ -37,7 +40,10 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
   }
 
   const listener: GatewayListener = {
-    onMessage: (frame) => routeInbound(frame, options),
+    onMessage(frame) {
+      options.noteAnswer(frame);
+      routeInbound(frame, options);
+    },
     onStatus,
     onRole,
     onSendWritten,

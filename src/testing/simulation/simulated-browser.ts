@@ -74,6 +74,7 @@ function startTab(pageId: string, account: { id: string }) {
     getGatewayUrl: () => "ws://gateway",
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
+    noteAnswer: nothing,
     onDisconnected() {
       history.onDisconnect();
       outboxFeature.onDisconnect();
