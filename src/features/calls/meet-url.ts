@@ -1,6 +1,6 @@
 import type { CallMode } from "../../core/model/dialogs/modal-state";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
-import { sanitizeUrl, stripTrailingSlashes } from "../../core/platform/network/urls";
+import { encodeAddressPart, sanitizeUrl, stripTrailingSlashes } from "../../core/platform/network/urls";
 
 const SKIP_PREJOIN = { "config.prejoinPageEnabled": "false" };
 const VOICE_ONLY = { "config.startWithVideoMuted": "true", "config.startWithAudioMuted": "false" };
@@ -10,7 +10,7 @@ export function buildMeetRoomUrl(baseUrl: string, roomName: string, mode: CallMo
   const room = roomName.trim();
   if (!base || !room) return null;
   const settings = new URLSearchParams({ ...SKIP_PREJOIN, ...(mode === "audio" && VOICE_ONLY) });
-  return `${base}/${encodeURIComponent(room)}#${settings}`;
+  return `${base}/${encodeAddressPart(room)}#${settings}`;
 }
 
 /** Null means that calls are not configured, or that the call has no room yet. */

@@ -9,7 +9,8 @@ test.each([
   ["late in a long run", run, 15, [4, 15], null],
   ["early in a long run", run, 4, [0, 11], 5],
   ["before a long pause", [photo(1), photo(101), photo(231)], 1, [0, 1], null],
-  ["with a caption", [photo(1), photo(2, "Вид"), photo(3)], 1, [1, 1], null],
+  ["under a caption", [photo(1, "Вид"), photo(2), photo(3)], 1, [0, 2], 2],
+  ["before another caption", [photo(1, "Вид"), photo(2), photo(3, "Лес")], 0, [0, 1], 1],
 ])("the album of a photo %s", (_, messages, index, ends, nextIdx) => {
   const album = resolveMediaAlbum(messages, index);
   expect([[album?.indices[0], album?.indices.at(-1)], album?.nextIdx]).toEqual([ends, nextIdx]);

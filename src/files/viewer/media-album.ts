@@ -21,23 +21,28 @@ export function mediaKindOfMessage(message: ChatMessage | undefined): "image" | 
   return kind === "image" || kind === "video" ? kind : null;
 }
 
-function isMediaOnlyMessage(message: ChatMessage | undefined): message is ChatMessage {
-  return message !== undefined && mediaKindOfMessage(message) !== null && !captionFromText(message.text);
-}
-
-/** The run of captionless photos and videos around a message; null when that is no photo or video. */
+/** The run of photos and videos around a message, under one caption at most, as in the chat; null for anything else. */
 export function resolveMediaAlbum(messages: readonly ChatMessage[], index: number): MediaAlbum | null {
-  if (!mediaKindOfMessage(messages[index])) return null;
-  function joinsNext(at: number): boolean {
-    const [earlier, later] = [messages[at], messages[at + 1]];
-    if (!isMediaOnlyMessage(earlier) || !isMediaOnlyMessage(later)) return false;
-    return isSameMessageGroup(earlier, later, VIEWER_ALBUM_MAX_GAP_SECONDS);
+  const opened = messages[index];
+  if (!opened || !mediaKindOfMessage(opened)) return null;
+  let caption = captionFromText(opened.text);
+
+  /** Whether the message at `at` continues the run whose end lies beside it. */
+  function joins(at: number, end: number): boolean {
+    const message = messages[at];
+    const [earlier, later] = [messages[Math.min(at, end)], messages[Math.max(at, end)]];
+    if (!message || !earlier || !later || !mediaKindOfMessage(message)) return false;
+    const own = captionFromText(message.text);
+    if (own && caption && own !== caption) return false;
+    if (!isSameMessageGroup(earlier, later, VIEWER_ALBUM_MAX_GAP_SECONDS)) return false;
+    caption ||= own;
+    return true;
   }
 
   let [first, last] = [index, index];
   const count = () => last - first + 1;
-  while (count() < VIEWER_ALBUM_MAX_ITEMS && joinsNext(first - 1)) first--;
-  while (count() < VIEWER_ALBUM_MAX_ITEMS && joinsNext(last)) last++;
+  while (count() < VIEWER_ALBUM_MAX_ITEMS && joins(first - 1, first)) first--;
+  while (count() < VIEWER_ALBUM_MAX_ITEMS && joins(last + 1, last)) last++;
   return {
     kind: count() > 1 ? "album" : "single",
     indices: Array.from({ length: count() }, (_, offset) => first + offset),

@@ -1,5 +1,7 @@
 // The bytes of cached files: one response per file, under an address that is never fetched.
 
+import { encodeAddressPart } from "../../core/platform/network/urls";
+
 const FILE_BLOB_CACHE_NAME = "tolvira_file_blob_cache_v1";
 const FALLBACK_ORIGIN = "http://127.0.0.1";
 
@@ -13,13 +15,13 @@ export function isThumbCacheId(cacheId: string): boolean {
 }
 
 function userPath(userId: string): string {
-  return `/__tolvira_cache__/files/${encodeURIComponent(userId)}/`;
+  return `/__tolvira_cache__/files/${encodeAddressPart(userId)}/`;
 }
 
 function fileBlobCacheUrl(userId: string, cacheId: string): string {
   // The response cache takes only HTTP addresses, and a page opened from a file has none.
   const origin = /^https?:/.test(location.origin) ? location.origin : FALLBACK_ORIGIN;
-  return origin + userPath(userId) + encodeURIComponent(cacheId);
+  return origin + userPath(userId) + encodeAddressPart(cacheId);
 }
 
 async function openCache(): Promise<Cache | null> {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sanitizeUrl } from "./urls";
+import { encodeAddressPart, sanitizeUrl } from "./urls";
 
 test.each([
   [" /a b ", "https://chat.test/a%20b"],
@@ -10,4 +10,8 @@ test.each([
   ["  ", null],
 ])("the link %j becomes %s", (text, expected) => {
   expect(sanitizeUrl(text, { base: "https://chat.test/app/", allowedProtocols: ["http:", "https:"] })).toBe(expected);
+});
+
+test("half a character in a file's id or a call's room makes no address fail", () => {
+  expect(encodeAddressPart("a/\ud83d")).toBe("a%2F%EF%BF%BD");
 });

@@ -8,6 +8,13 @@ export function parseUrl(text: string, base?: string): URL | null {
   }
 }
 
+const LONE_SURROGATES = /\p{Surrogate}/gu;
+
+/** A text as one part of an address. Half of a character, which a peer may send, cannot be percent-encoded. */
+export function encodeAddressPart(text: string): string {
+  return encodeURIComponent(text.replace(LONE_SURROGATES, "\ufffd"));
+}
+
 export function stripTrailingSlashes(text: string): string {
   return text.replace(/\/+$/, "");
 }

@@ -1,6 +1,7 @@
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
 import { randomId } from "../../../core/platform/identity/client-ids";
+import { encodeAddressPart } from "../../../core/platform/network/urls";
 import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -44,7 +45,7 @@ function streamUrl(fileId: string, streamId: string, { name, size, mime }: FileM
     ...(mime && { mime }),
     ...(target === "viewer" && { inline: "1" }),
   });
-  return `${STREAM_PATH}${encodeURIComponent(fileId)}?${query}`;
+  return `${STREAM_PATH}${encodeAddressPart(fileId)}?${query}`;
 }
 
 /** What happens when the user asks to save a file, or the viewer to play one as it arrives. */

@@ -57,6 +57,15 @@ test.each([
   expect(recorded("file.test")).toEqual([redacted]);
 });
 
+test("nothing of a user who has left reaches the next one's report", async () => {
+  const { store, monitor } = startMonitor();
+  store.set({ status: "начато" });
+  pushDebugEvent("file.test", "Завещание.pdf");
+  store.set({ selfId: null, authed: false });
+  store.set({ selfId: "9", authed: true });
+  expect(JSON.stringify(await monitor.buildReport())).not.toContain("Завещание");
+});
+
 test("what is kept stays bounded", () => {
   const { monitor, recorded } = startMonitor();
   const rows = Array.from({ length: 200 }, (_, id) => ({ attachment: { kind: "file", file_id: `f${id}` } }));

@@ -37,10 +37,24 @@ export function installDebugMonitorFeature({ store, gateway, mount, chatHost, de
   const actions = createPanelActions({ store, chatHost, ring, uploads, logToHud });
   const hooks = createListenerSet(installHooks);
 
+  let recordedUser: string | null = null;
+  const stopWatchingUser = store.subscribe(forgetLeavingUser);
+
   function clear(): void {
     ring.clear();
     logToHud("debugMonitor.clear");
     refreshPanel();
+  }
+
+  /** The next user's report must not hold texts and file names of the one who has left. */
+  function forgetLeavingUser(): void {
+    const { selfId } = store.get();
+    if (recordedUser && recordedUser !== selfId) {
+      ring.clear();
+      uploads.dropQueue();
+      refreshPanel();
+    }
+    recordedUser = selfId;
   }
 
   function recordStart(): void {
@@ -79,6 +93,7 @@ export function installDebugMonitorFeature({ store, gateway, mount, chatHost, de
 
   function dispose(): void {
     hooks.dispose();
+    stopWatchingUser();
     uploads.cancelReportUpload();
     Reflect.deleteProperty(globalThis, "__tolvira_debug_monitor");
   }

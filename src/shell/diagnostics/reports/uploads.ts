@@ -101,7 +101,11 @@ export function createDebugUploads({ config, store, ring, refreshPanel }: DebugU
     if (allowed) nextReport.schedule(reason);
   }
 
-  return { queueEvent, uploadDebugReport, scheduleDebugReportUpload, cancelReportUpload: nextReport.cancel };
+  function dropQueue(): void {
+    queue = [];
+  }
+
+  return { queueEvent, dropQueue, uploadDebugReport, scheduleDebugReportUpload, cancelReportUpload: nextReport.cancel };
 }
 
 export type DebugUploads = ReturnType<typeof createDebugUploads>;

@@ -1,12 +1,12 @@
+import { cutText } from "../../../../core/bounded-text";
 import { getBuildSetting } from "../../../../core/platform/network/build-settings";
+import { encodeAddressPart } from "../../../../core/platform/network/urls";
 
 const DEFAULT_TRANSLATOR_URL = "https://translate.google.com/";
 const MAX_TEXT_LENGTH = 1800;
-const LONE_SURROGATES = /\p{Surrogate}/gu;
 
 export function translatorLink(text: string): string {
-  // The cut may halve an emoji, and half of one cannot be percent-encoded.
-  const head = text.slice(0, MAX_TEXT_LENGTH).replace(LONE_SURROGATES, "");
+  const head = encodeAddressPart(cutText(text, MAX_TEXT_LENGTH));
   const address = getBuildSetting("TRANSLATOR_URL") || DEFAULT_TRANSLATOR_URL;
-  return `${address}?sl=auto&tl=ru&text=${encodeURIComponent(head)}&op=translate`;
+  return `${address}?sl=auto&tl=ru&text=${head}&op=translate`;
 }
