@@ -1,5 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
+import { withoutLines } from "../persistence/messages/local-removal";
 import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
+import { setPageHidden } from "../testing/fakes/fake-tabs";
 import { limitDeviceStorage } from "../testing/fakes/storage-quota";
 import { outboxEntry, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
 import { type SimulatedTab, simulateBrowser } from "../testing/simulation/simulated-browser";
@@ -129,5 +131,72 @@ describe("an answer that is meant for something else", () => {
     }
     expect(ownLines(tab).sort()).toEqual(["one: error", "three: 2", "two: 1"]);
     expect(server.texts()).toEqual(["two", "three"]);
+  });
+});
+
+describe("messages whose bytes arrive after their socket was closed", () => {
+  test.each([
+    ["the tab was hidden", 20_000],
+    ["the tab was hidden, ten minutes after the writing", 600_000],
+  ])("are not repeated when %s", async (_, lateByMs) => {
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    for (const text of ["one", "two", "two"]) tab.say(text);
+    await vi.advanceTimersByTimeAsync(5000);
+    setPageHidden(true);
+    await vi.advanceTimersByTimeAsync(lateByMs);
+    server.serveLate();
+    setPageHidden(false);
+    await run(10_000);
+    expect(server.texts()).toEqual(["one", "two", "two"]);
+    expect(ownLines(tab)).toEqual(["one: 1", "two: 2", "two: 3"]);
+  });
+});
+
+describe("a message that is accepted without an id", () => {
+  test.each(["a later report", "its row in the history"])("gets the id from %s, on the same line", async (source) => {
+    const { server, openTab, exchange, run } = simulateBrowser();
+    const tab = await openTab();
+    Object.assign(server.faults, { peerOnline: false, hidesQueuedIds: true });
+    tab.say("hi");
+    await exchange();
+    expect(ownLines(tab)).toEqual(["hi: queued"]);
+    if (source === "a later report") server.push({ type: "message_delivered", to: PEER_ID, id: 1 });
+    else server.drop();
+    await run(source === "a later report" ? 0 : 10_000);
+    void tab.history.catchUp(PEER_KEY);
+    await run(1000);
+    expect([ownLines(tab), server.texts()]).toEqual([["hi: 1"], ["hi"]]);
+  });
+});
+
+describe("a waiting message that leaves the shared outbox", () => {
+  const inAnHour = () => ({ mode: "schedule", scheduleAt: Date.now() + 3_600_000 }) as const;
+
+  test("because it was cancelled in one tab goes in all, also after a reload", async () => {
+    const { openTab, run } = simulateBrowser();
+    const [first, second] = [await openTab(), await openTab()];
+    first.say("later", inAnHour());
+    await run(1000);
+    expect(ownLines(second)).toEqual(["later: queued"]);
+    first.store.set((state) => withoutLines(state, PEER_KEY, first.lines()));
+    first.savers.flushSaveOutbox();
+    await run(1000);
+    expect(ownLines(second)).toEqual([]);
+    first.close();
+    second.close();
+    expect(ownLines(await openTab())).toEqual([]);
+  });
+
+  test("because newer ones have pushed it out shows as failed in all", async () => {
+    const { openTab, run } = simulateBrowser();
+    const [first, second] = [await openTab(), await openTab()];
+    for (let count = 0; count <= 60; count++) {
+      first.say(`message ${count}`, inAnHour());
+      await run(100);
+    }
+    await run(1000);
+    for (const tab of [first, second])
+      expect(ownLines(tab).slice(0, 2)).toEqual(["message 0: error", "message 1: queued"]);
   });
 });

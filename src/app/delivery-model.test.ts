@@ -4,6 +4,7 @@ import type { ChatTarget } from "../core/model/chat-target";
 import { conversationKey } from "../core/model/chat-target";
 import { DAY_MS } from "../core/units";
 import { listOutbox } from "../persistence/outbox/outbox-records";
+import { setPageHidden } from "../testing/fakes/fake-tabs";
 import { PEER_ID } from "../testing/messages";
 import { type SimulatedTab, simulateBrowser } from "../testing/simulation/simulated-browser";
 
@@ -31,6 +32,7 @@ const anyStep = fc.oneof(
   step(8, { kind: kind("serve", "deliver"), count }),
   step(5, { kind: kind("stall", "run"), ms: fc.constantFrom(100, 500, 1000, 3000) }),
   step(6, { kind: kind("drop", "refuse", "presence") }),
+  step(5, { kind: kind("hide", "arrive_late", "show") }),
   step(3, { kind: kind("reload", "crash", "close"), tab }),
   step(2, { kind: kind("history"), tab, target }),
 );
@@ -88,6 +90,11 @@ async function play(steps: Step[]) {
         return server.drop();
       case "refuse":
         return server.faults.refusals++;
+      case "hide":
+      case "show":
+        return setPageHidden(step.kind === "hide");
+      case "arrive_late":
+        return server.serveLate();
       case "presence":
         return setPeerOnline(!server.faults.peerOnline);
       case "history":
@@ -107,6 +114,7 @@ async function play(steps: Step[]) {
     await take(next);
     await browser.settle();
   }
+  setPageHidden(false);
   tabs[0] ??= start();
   await browser.run(SETTLE_MS);
   setPeerOnline(true);

@@ -43,8 +43,8 @@ import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
 import type { UserLocalStateHydrationFeature } from "../persistence/local-state/hydration";
 import type { Savers } from "../persistence/local-state/savers";
+import type { Delivery } from "../persistence/outbox/delivery";
 import type { OutboxFeature } from "../persistence/outbox/outbox-feature";
-import type { SendLedger } from "../persistence/outbox/send-ledger";
 import type { ReadReceiptsFeature } from "../persistence/read-marks/read-receipts";
 import type { Gateway } from "../realtime/connection/gateway";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
@@ -79,7 +79,7 @@ export interface Features extends FileFeatures {
   historyFeature: HistoryFeature;
   readReceiptsFeature: ReadReceiptsFeature;
   outboxFeature: OutboxFeature;
-  sendLedger: SendLedger;
+  delivery: Delivery;
   savers: Savers;
   userLocalStateHydrationFeature: UserLocalStateHydrationFeature;
   avatarFeature: AvatarFeature;

@@ -30,8 +30,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
-    sendLedger: features.sendLedger,
-    checkAnswers: features.outboxFeature.checkAnswers,
+    delivery: features.delivery,
     heldUpTo: features.historyFeature.heldUpTo,
   };
 
@@ -47,6 +46,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     singleRequests.forgetAll();
     features.authFeature.resetAutoAuthAttempt();
     features.historyFeature.onDisconnect();
+    features.delivery.onSocketLost();
     features.outboxFeature.onDisconnect();
   }
 
@@ -71,11 +71,11 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     clearPendingHistoryRequests: features.historyFeature.clearPendingRequests,
     handleCallsMessage: features.callsFeature.handleMessage,
     handleFileMessage(frame) {
-      if (frame.type === "file_offer_result") features.outboxFeature.onFileOfferResult(frame);
+      if (frame.type === "file_offer_result") features.delivery.onFileOfferResult(frame);
       return features.fileRuntime.handleFileMessage(frame);
     },
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
-    sendTracker: features.outboxFeature,
+    sendTracker: features.delivery,
   }).gateway;
 }
 
@@ -93,6 +93,7 @@ function buildLogout({ store, send, features }: AppContext) {
     resets: {
       clearToast: features.toastFeature.clearToast,
       resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
+      onDeliveryLogout: features.delivery.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,
       onHistoryLogout: features.historyFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,

@@ -4,7 +4,7 @@ import type { AppContext } from "../app-context";
 
 /** What the device keeps for the user: drafts, lists and avatars, and the messages that wait to be sent. */
 export function wireLocalState({ store, send, reportIncident, features, provide, provideAll }: AppContext): void {
-  const { sendLedger, savers, outboxFeature, hydration, onStorageChange } = createLocalState({
+  const { delivery, savers, outboxFeature, hydration, onStorageChange } = createLocalState({
     store,
     send,
     reportIncident,
@@ -12,7 +12,7 @@ export function wireLocalState({ store, send, reportIncident, features, provide,
     getComposerText: features.composerInputStateFeature.getComposerText,
     setComposerText: features.composerInputStateFeature.setComposerText,
   });
-  provideAll({ sendLedger, savers, outboxFeature, userLocalStateHydrationFeature: hydration });
+  provideAll({ delivery, savers, outboxFeature, userLocalStateHydrationFeature: hydration });
   provide("avatarFeature", createAvatarFeature({ store, send }));
   window.addEventListener("storage", ({ key }) => onStorageChange(key));
 }

@@ -1,13 +1,14 @@
+import { lateBound } from "../../core/async/late-bound";
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { Send } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
+import { createDelivery } from "../outbox/delivery";
 import { createOutboxFeature } from "../outbox/outbox-feature";
 import { outboxKey } from "../outbox/outbox-store";
-import { createSendLedger } from "../outbox/send-ledger";
 import { createSharedOutbox } from "../outbox/shared-outbox";
 import { fileTransfersKey } from "../stores/file-transfers";
 import { createUserLocalStateHydrationFeature } from "./hydration";
-import { createSavers } from "./savers";
+import { createSavers, type Savers } from "./savers";
 import { createSharedSlices } from "./shared-slices";
 import { createSharedTransfers } from "./shared-transfers";
 
@@ -22,8 +23,8 @@ interface LocalStateOptions {
 
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
 export function createLocalState({ store, send, catchUp, reportIncident, ...composer }: LocalStateOptions) {
-  const sendLedger = createSendLedger();
-  const sharedOutbox = createSharedOutbox(store, sendLedger);
+  const delivery = createDelivery({ store, catchUp, savers: lateBound((): Savers => savers) });
+  const sharedOutbox = createSharedOutbox(store, delivery);
   const sharedSlices = createSharedSlices({ store, ...composer });
   const sharedTransfers = createSharedTransfers(store);
   const isLoadedFor = (userId: string): boolean => hydration.isLoadedFor(userId);
@@ -31,7 +32,7 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...comp
   const outboxFeature = createOutboxFeature({
     store,
     send,
-    sendLedger,
+    delivery,
     savers,
     unsharedOutbox: sharedOutbox.unshared,
     catchUp,
@@ -56,5 +57,5 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...comp
     for (const slice of Object.values(sharedSlices)) if (key === slice.keyFor(selfId)) slice.adopt(selfId);
   }
 
-  return { sendLedger, savers, outboxFeature, hydration, onStorageChange };
+  return { delivery, savers, outboxFeature, hydration, onStorageChange };
 }

@@ -2,7 +2,7 @@ import { createDebouncer } from "../../core/async/debounce";
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
-import type { FrameOf, Send, SendTag } from "../../core/model/frames/gateway-message";
+import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
@@ -13,20 +13,17 @@ import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
-import { createAnswerCheck } from "./answer-check";
+import type { Delivery } from "./delivery";
 import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
-import { settleShownEchoes } from "./outbox-echo";
-import { findEntry, findLine, markUnwritten, markWaitingLine, markWritten, refsOf, withHold } from "./outbox-lines";
+import { findLine, markWritten, refsOf, withHold } from "./outbox-lines";
 import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records";
-import type { SendLedger } from "./send-ledger";
-import { createSiblingSends } from "./sibling-sends";
 import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
 import { mergeWorkerOutbox, postWorkerCopy } from "./worker-merge";
 
 interface OutboxOptions {
   store: Store;
   send: Send;
-  sendLedger: SendLedger;
+  delivery: Pick<Delivery, "isUnanswered" | "isAnswered">;
   savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox" | "flushSaveOutbox">;
   /** The part of the outbox that the device refused to store, so that no other tab knows of it. */
   unsharedOutbox: () => OutboxMap;
@@ -49,11 +46,9 @@ function needsHistory(state: AppState, { chatKey, attempts, to }: OutboxItem): b
   return Boolean(attempts || (to && (source !== "server" || reconcilePending)));
 }
 
-/** Sends what waits in the outbox, and follows every message from the socket to its answer. */
+/** Sends what waits in the outbox, again if need be. */
 export function createOutboxFeature(options: OutboxOptions) {
-  const { store, send, sendLedger, savers, unsharedOutbox, catchUp, reportIncident } = options;
-  const siblingSends = createSiblingSends(store, catchUp);
-  const answerCheck = createAnswerCheck(store, sendLedger, catchUp);
+  const { store, send, delivery, savers, unsharedOutbox, catchUp, reportIncident } = options;
   // A wait longer than a timer can hold ends early, and that drain sets the timer again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
@@ -110,16 +105,8 @@ export function createOutboxFeature(options: OutboxOptions) {
     return { ...planOutboxDrain({ ...state, outbox, netLeader: true }, now), retryAt: now + FOLLOWER_POLL_MS };
   }
 
-  function settleWhatIsShown(): void {
-    const settled = settleShownEchoes(store.get());
-    if (settled === store.get()) return;
-    store.set(() => settled);
-    savers.scheduleSaveOutbox();
-  }
-
   function drainOutbox(): void {
     savers.adoptOutbox();
-    settleWhatIsShown();
     const now = nowMs();
     const { drainable, nextScheduleAt, retryAt } = planForThisTab(now);
     const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
@@ -143,40 +130,13 @@ export function createOutboxFeature(options: OutboxOptions) {
     drainOutbox();
   }
 
-  function onSendWritten({ own, ...tag }: SendTag & { own: boolean }): void {
-    const state = store.get();
-    sendLedger.record(tag, maxMessageId(state.conversations[tag.chatKey] ?? []) ?? 0);
-    // In the tab that owns the socket, whoever called `send` has yet to mark the message.
-    if (own && state.netLeader) return;
-    if (!own) siblingSends.onMessageWritten(tag.chatKey);
-    savers.adoptOutbox();
-    if (findEntry(store.get(), tag)?.status === "queued") store.set((current) => markWritten(current, tag, nowMs()));
-  }
-
-  function onUnansweredSends(tags: SendTag[]): void {
-    sendLedger.abandon();
-    for (const tag of tags) onSendWritten({ ...tag, own: false });
-  }
-
-  function onSendFailed(tag: SendTag): void {
-    store.set((state) => markUnwritten(state, tag));
-    savers.scheduleSaveOutbox();
-  }
-
   function onDisconnect(): void {
     historyChecks.clear();
     if (hasPendingOutbox(store.get().outbox)) timer.scheduleOnce(FOLLOWER_POLL_MS);
-    // Entries are queued again; a message that did not fit into the outbox has no second try.
-    const stranded = sendLedger.abandon().filter((tag) => !findEntry(store.get(), tag));
-    const fail = (state: AppState, tag: SendTag) => markWaitingLine(state, tag, "error");
-    if (stranded.length > 0) store.set((state) => stranded.reduce(fail, state));
   }
 
-  /** The ledger stays: the socket outlives the session, and its answers are still to come. */
   function onLogout(): void {
     historyChecks.clear();
-    siblingSends.forget();
-    answerCheck.forget();
     mergingUserId = null;
     setServiceWorkerOutboxUser(null);
   }
@@ -188,7 +148,7 @@ export function createOutboxFeature(options: OutboxOptions) {
     if (store.get().selfId !== userId) return;
     if (copy) {
       savers.adoptOutbox();
-      const wasKnown = (id: string) => heldIds.has(id) || sendLedger.isUnanswered(id) || sendLedger.isAnswered(id);
+      const wasKnown = (id: string) => heldIds.has(id) || delivery.isUnanswered(id) || delivery.isAnswered(id);
       store.set((state) => mergeWorkerOutbox(state, copy, wasKnown));
       savers.scheduleSaveOutbox();
     }
@@ -210,12 +170,6 @@ export function createOutboxFeature(options: OutboxOptions) {
     drainOutbox,
     sendNow,
     syncFromServiceWorker,
-    onSendWritten,
-    onSendFailed,
-    checkAnswers: answerCheck.checkAnswers,
-    onFileOfferResult: siblingSends.onFileOfferResult,
-    listUnansweredSends: sendLedger.list,
-    onUnansweredSends,
     onDisconnect,
     onLogout,
   };

@@ -7,7 +7,7 @@ import { withMark } from "../messages/delivery-marks";
 import { replaceInOrder } from "../messages/merge-messages";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
-import { removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
+import { groupByChat, listOutbox, removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
 
 /** An `update` that gives no line removes it. The state stays the same object when no line changes. */
 export function updateOwnLines(
@@ -20,6 +20,11 @@ export function updateOwnLines(
   const updated = lines.map((line) => (line.kind === "out" && matches(line) ? update(line) : line));
   if (updated.every((line, index) => line === lines[index])) return state;
   return { ...state, conversations: { ...state.conversations, [key]: updated.filter((line) => line !== null) } };
+}
+
+/** Moves the delivery marks of these lines forward. */
+export function markLines(state: AppState, key: string, matches: (line: ChatMessage) => boolean, mark: MessageStatus) {
+  return updateOwnLines(state, key, matches, (line) => withMark(line, mark));
 }
 
 export function findEntry(state: AppState, { chatKey, localId }: SendTag): OutboxEntry | undefined {
@@ -71,28 +76,38 @@ function withoutOutboxEntry(state: AppState, { chatKey, localId }: SendTag): App
   return applyOutboxFromSource(state, removeOutboxEntry(state.outbox, chatKey, localId));
 }
 
-/** The entry goes whether or not its line still exists. */
-export function settleAccepted(
-  state: AppState,
-  tag: SendTag,
-  { status, ...stored }: Pick<ChatMessage, "id" | "status"> & { ts?: number },
-): AppState {
+/** No answer will come for what was on its way, so it waits for the next sign-in. */
+export function requeueSendingOnDisconnect(state: AppState): AppState {
+  const items = listOutbox(state.outbox);
+  if (!state.selfId || items.every(({ status }) => status !== "sending")) return state;
+  const requeued = items.map((item) => (item.status === "sending" ? { ...item, status: "queued" as const } : item));
+  const unsent = requeued.filter(({ status }) => status !== "sent");
+  return unsent.reduce((next, item) => markWaitingLine(next, item, "queued"), {
+    ...state,
+    outbox: groupByChat(requeued),
+  });
+}
+
+export type Answer = Pick<ChatMessage, "id" | "status"> & { ts?: number };
+
+/** Applies what the server has said about a message. The entry goes whether or not its line still exists. */
+export function settle(state: AppState, tag: SendTag, answer: Answer): AppState {
+  const { status = "delivered", ...stored } = answer;
   const line = findLine(state, tag);
-  if (!line || line.id) return withoutOutboxEntry(state, tag);
+  if (status === "error" || !line || line.id) return withoutOutboxEntry(markWaitingLine(state, tag, status), tag);
+  // Without an id, the message cannot be told from its row later on unless the entry stays.
+  if (!stored.id)
+    return updateEntry(markWaitingLine(state, tag, status), tag, (entry) => ({ ...entry, status: "sent" }));
+
   const lines = state.conversations[tag.chatKey] ?? [];
   // The server's own copy may have come ahead of the answer.
-  const copy = lines.find(({ id, localId }) => id && id === stored.id && !localId);
-  const accepted = { ...line, ...copy, ...stored };
+  const copy = lines.find(({ id, localId }) => id === stored.id && !localId);
   const settled = replaceInOrder(
     lines.filter((other) => other !== copy),
     line,
-    status ? withMark(accepted, status) : accepted,
+    withMark({ ...line, ...copy, ...stored }, status),
   );
   return withoutOutboxEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
-}
-
-export function settleRefused(state: AppState, tag: SendTag): AppState {
-  return withoutOutboxEntry(markWaitingLine(state, tag, "error"), tag);
 }
 
 /** What a message answers or forwards. Only its line knows: an outbox entry has no room for that. */

@@ -1,7 +1,6 @@
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import { clamp } from "../../core/numbers";
-import { nowMs } from "../../core/platform/clock";
 import {
   asFlag,
   asInteger,
@@ -14,15 +13,12 @@ import {
   asText,
 } from "../../core/readers";
 import { withEntry } from "../../core/records";
-import { MINUTE_MS } from "../../core/units";
 import { isConversationKey, readChatMap, uniqueBy } from "../stores/stored-keys";
 
 const OUTBOX_MAX_CHATS = 80;
 const OUTBOX_MAX_PER_CHAT = 60;
 const MAX_ID_LENGTH = 64;
 const MAX_ATTEMPTS = 999;
-/** About as long as TCP keeps trying to get written data through a silent network. */
-export const MAX_STALL_MS = 15 * MINUTE_MS;
 
 const byTime = (a: OutboxEntry, b: OutboxEntry) => a.ts - b.ts;
 
@@ -99,11 +95,10 @@ export function removeOutboxEntry(outbox: OutboxMap, key: string, localId: strin
   return kept.length === entries.length ? outbox : withEntry(outbox, key, kept.length > 0 ? kept : undefined);
 }
 
-/** An entry whose socket is gone. The message may have got through at any time until now, so its attempt ends now. */
-export function requeued<Entry extends OutboxEntry>(entry: Entry): Entry {
-  const { status, lastAttemptAt } = entry;
-  if (status !== "sending" || !lastAttemptAt) return { ...entry, status: "queued" };
-  return { ...entry, status: "queued", lastAttemptAt: clamp(nowMs(), lastAttemptAt, lastAttemptAt + MAX_STALL_MS) };
+/** Whether the limits would let the outbox hold this item too. */
+export function hasRoomFor(outbox: OutboxMap, { chatKey, ...entry }: OutboxItem): boolean {
+  const kept = normalizeOutbox(addOutboxEntry(outbox, chatKey, entry));
+  return kept[chatKey]?.some(({ localId }) => localId === entry.localId) ?? false;
 }
 
 function hasEntry(outbox: OutboxMap, matches: (entry: OutboxEntry) => boolean): boolean {

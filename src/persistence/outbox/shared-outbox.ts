@@ -6,18 +6,19 @@ import type { Store } from "../../core/store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
 import { uniqueBy } from "../stores/stored-keys";
+import type { Delivery } from "./delivery";
+import { settleLateEntries } from "./match-rows";
 import {
   findEntry,
   findLine,
   markWaitingLine,
-  settleAccepted,
+  settle,
   updateWaitingLine,
   withHold,
   withLinesFor,
 } from "./outbox-lines";
-import { groupByChat, listOutbox, normalizeOutboxEntry, type OutboxItem, requeued } from "./outbox-records";
+import { groupByChat, hasRoomFor, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
 import { loadOutboxForUser, loadSpareOutbox, saveOutboxForUser, saveSpareOutbox } from "./outbox-store";
-import type { SendLedger } from "./send-ledger";
 
 /** Storage has no lock, and one tab's write takes a moment to show in the others: this long, on a busy device. */
 const WRITE_RACE_MS = 3000;
@@ -28,16 +29,16 @@ const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) =
  * All tabs keep their outbox under one key. Each remembers the value it last saw there, which tells
  * its own additions, changes and removals from those of the others, so that neither erases the other's.
  */
-export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
+export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUnanswered" | "isAnswered" | "answerTo">) {
   let lastSeen: OutboxMap = {};
   let isRefused = false;
   /** When this tab stored each of its entries, until another tab's write shows that it has seen the entry. */
   const unconfirmed = new Map<string, number>();
 
-  /** A stored "sending" may be about a socket that is long gone; only the ledger knows this one. */
+  /** A stored "sending" may be about a socket that is long gone. */
   function withLiveStatus<Entry extends OutboxEntry>(entry: Entry): Entry {
     if (entry.status === "sent") return entry;
-    return sendLedger.isUnanswered(entry.localId) ? { ...entry, status: "sending" } : requeued(entry);
+    return { ...entry, status: delivery.isUnanswered(entry.localId) ? "sending" : "queued" };
   }
 
   /** The stored outbox of a user who has just signed in. */
@@ -45,7 +46,7 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
     lastSeen = loadOutboxForUser(userId) ?? {};
     isRefused = false;
     // A duplicated tab inherits the spare copy of its source, which may have sent from it since.
-    const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !sendLedger.isAnswered(localId));
+    const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !delivery.isAnswered(localId));
     return groupByChat(uniqueBy([...spare, ...listOutbox(lastSeen)], ({ localId }) => localId).map(withLiveStatus));
   }
 
@@ -57,8 +58,8 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
 
   /** The server's answer can reach this tab sooner than the entry that it settles. */
   function withEarlyAnswer(state: AppState, item: OutboxItem): AppState {
-    const answer = sendLedger.answerTo(item.localId);
-    return answer ? settleAccepted(state, item, answer) : state;
+    const answer = delivery.answerTo(item.localId);
+    return answer ? settle(state, item, answer) : state;
   }
 
   function withTheirChanges(state: AppState, stored: OutboxMap): AppState {
@@ -70,17 +71,21 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
       seen.has(item.localId) &&
       !theirs.has(item.localId) &&
       !mayBeOverwritten(item) &&
-      !sendLedger.isUnanswered(item.localId);
+      !delivery.isUnanswered(item.localId);
     const added = [...theirs.values()].filter(isNew).map(withLiveStatus);
     const removed = [...mine.values()].filter(isRemoved);
     const kept = [...mine.values()]
       .filter((item) => !isRemoved(item))
       .map((item) => mergeEntry(seen.get(item.localId), item, theirs.get(item.localId)));
 
+    // Another tab has settled the message or called it off. Or newer ones have pushed it out, and it will never be sent.
+    const withRemoval = (next: AppState, item: OutboxItem) =>
+      hasRoomFor(stored, item) ? updateWaitingLine(next, item, () => null) : markWaitingLine(next, item, "error");
     const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(added));
     const merged = applyOutboxLocal(withLines, groupByChat([...kept, ...added]));
+    const settled = settleLateEntries(added.reduce(withEarlyAnswer, merged), added);
     const rescheduled = kept.filter((item) => !hasSameHold(item, findEntry(state, item)));
-    return rescheduled.reduce((next, item) => withHold(next, item, item), added.reduce(withEarlyAnswer, merged));
+    return rescheduled.reduce((next, item) => withHold(next, item, item), settled);
   }
 
   /** The entries of this tab that the stored outbox lacks. */
@@ -133,18 +138,15 @@ export function createSharedOutbox(store: Store, sendLedger: SendLedger) {
   function forWorker(): OutboxMap {
     const { outbox } = store.get();
     if (!isRefused) return outbox;
-    return groupByChat(listOutbox(outbox).map((item) => (item.status === "sending" ? requeued(item) : item)));
+    const requeued = (item: OutboxItem): OutboxItem =>
+      item.status === "sending" ? { ...item, status: "queued" } : item;
+    return groupByChat(listOutbox(outbox).map(requeued));
   }
 
   return { load, adopt, save, forWorker, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
 }
 
 export type SharedOutbox = ReturnType<typeof createSharedOutbox>;
-
-/** Another tab has settled the message, and history will bring the server's copy; or it was never sent. */
-function withRemoval(state: AppState, item: OutboxItem): AppState {
-  return item.attempts ? updateWaitingLine(state, item, () => null) : markWaitingLine(state, item, "error");
-}
 
 function hasRefs(state: AppState, item: OutboxItem): boolean {
   const line = findLine(state, item);

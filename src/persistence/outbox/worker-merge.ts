@@ -1,6 +1,7 @@
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
 import { applyOutboxFromSource } from "../stores/delivery-state";
+import { settleLateEntries } from "./match-rows";
 import { findEntry, findLine, withRestoredLines } from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutbox, type OutboxItem } from "./outbox-records";
 import { syncOutboxToServiceWorker } from "./worker-copy";
@@ -17,7 +18,8 @@ export function mergeWorkerOutbox(state: AppState, copy: unknown, wasKnown: (loc
     .map((item): OutboxItem => ({ ...item, status: item.status === "sent" ? "sent" : "queued" }));
 
   const withLines = withRestoredLines(state, groupByChat(added));
-  return applyOutboxFromSource(withLines, groupByChat([...held, ...added]), { source: "cache" });
+  const merged = applyOutboxFromSource(withLines, groupByChat([...held, ...added]), { source: "cache" });
+  return settleLateEntries(merged, added);
 }
 
 export async function postWorkerCopy(userId: string, state: AppState, reportIncident: ReportIncident): Promise<void> {

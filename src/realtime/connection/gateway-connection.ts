@@ -1,7 +1,7 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import { hasBroadcastChannel, hasWebLocks } from "../../core/platform/tab-probes";
-import { requeueSendingOnDisconnect, withConnectionStatus } from "./connection-state";
+import { withConnectionStatus } from "./connection-state";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
 import { GatewayClient } from "./gateway-client";
 import { type InboundRoutes, routeInbound } from "./inbound-router";
@@ -35,7 +35,6 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
       return;
     }
     options.onDisconnected();
-    store.set(requeueSendingOnDisconnect);
     options.scheduleSaveOutbox();
   }
 

@@ -1,16 +1,14 @@
 import type { AppState } from "../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import type { StateUpdate } from "../../core/store";
-import type { SendLedger } from "../../persistence/outbox/send-ledger";
+import type { Delivery } from "../../persistence/outbox/delivery";
 
 /** What the handlers need of the rest of the client. */
 export interface FrameServices {
   send: Send;
   /** Saves and then forgets everything of the signed-in user, as a logout does, but tells nobody. */
   resetAccount: () => void;
-  sendLedger: SendLedger;
-  /** Holds the answers that were dealt out in this chat against its history. */
-  checkAnswers: (chatKey: string) => void;
+  delivery: Pick<Delivery, "onAccepted" | "onRefused" | "onSocketLost" | "checkAll">;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
 }

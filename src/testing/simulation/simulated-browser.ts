@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import type { SendChatOptions } from "../../core/model/composer";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
@@ -34,7 +34,7 @@ function startTab(pageId: string, account: { id: string }) {
     scrollToBottom: nothing,
     wasCompensatedWithin: never,
   });
-  const { savers, outboxFeature, hydration, sendLedger, onStorageChange } = createLocalState({
+  const { savers, outboxFeature, hydration, delivery, onStorageChange } = createLocalState({
     store,
     send,
     catchUp: history.catchUp,
@@ -48,7 +48,7 @@ function startTab(pageId: string, account: { id: string }) {
     announceLogout: nothing,
     reconnectGateway: nothing,
     saves: { flushAll: savers.flushAll },
-    resets: { outbox: outboxFeature.onLogout, history: history.onLogout },
+    resets: { delivery: delivery.onLogout, outbox: outboxFeature.onLogout, history: history.onLogout },
     lateResets: { hydration: hydration.resetLoadedForUser },
   });
   const { sendChat } = createSendChatFeature({
@@ -64,8 +64,7 @@ function startTab(pageId: string, account: { id: string }) {
   const services = {
     ...frameServices(store, send),
     resetAccount,
-    sendLedger,
-    checkAnswers: outboxFeature.checkAnswers,
+    delivery,
     heldUpTo: history.heldUpTo,
   };
   const { gateway } = createGatewayConnection({
@@ -77,9 +76,10 @@ function startTab(pageId: string, account: { id: string }) {
     noteAnswer: nothing,
     onDisconnected() {
       history.onDisconnect();
+      delivery.onSocketLost();
       outboxFeature.onDisconnect();
     },
-    sendTracker: outboxFeature,
+    sendTracker: delivery,
     onLogoutElsewhere: nothing,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
@@ -127,6 +127,8 @@ export function simulateBrowser() {
   const account = { id: SELF_ID };
   const tabs: SimulatedTab[] = [];
   const announced = new Map<string, string | null>();
+  // The tabs of all tests hear of one document's visibility, and would compete with the next test's.
+  onTestFinished(() => tabs.forEach(({ crash }) => void crash()));
 
   // Storage events come late, and in no fixed order with the bus.
   setInterval(() => {

@@ -18,7 +18,7 @@ export function simulateServer() {
   const sockets = stubSockets();
   const messages: ServerMessage[] = [];
   const refusedTexts = new Set<string>();
-  const faults = { refusals: 0, down: false, peerOnline: true };
+  const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false };
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
 
   function current() {
@@ -27,7 +27,7 @@ export function simulateServer() {
     return session;
   }
 
-  function store(frame: GatewayMessage): GatewayMessage {
+  function store(frame: GatewayMessage, from = session.userId): GatewayMessage {
     const { to, room } = frame;
     const text = asText(frame.text);
     if (faults.refusals > 0) {
@@ -36,8 +36,9 @@ export function simulateServer() {
       return isBlocked ? { type: "message_blocked", to } : { type: "error", message: "rate_limited" };
     }
     const id = messages.length + 1;
-    messages.push({ id, ts: Date.now() / 1000, from: session.userId, chat: asText(to ?? room), text, frame });
-    return { type: to && !faults.peerOnline ? "message_queued" : "message_delivered", to, room, id };
+    messages.push({ id, ts: Date.now() / 1000, from, chat: asText(to ?? room), text, frame });
+    if (!to || faults.peerOnline) return { type: "message_delivered", to, room, id };
+    return { type: "message_queued", to, ...(!faults.hidesQueuedIds && { id }) };
   }
 
   function historyOf({ peer, room, since_id, before_id, limit }: GatewayMessage): GatewayMessage {
@@ -57,6 +58,8 @@ export function simulateServer() {
     if (!session.userId) return [{ type: "error", message: "not_authorized" }];
     if (frame.type === "auth") return [{ type: "auth_ok", id: session.userId }];
     if (frame.type === "send") return [store(frame)];
+    // What is still on its way from an earlier socket by now could only double a message.
+    for (const socket of sockets.all) if (socket !== session.socket) socket.written.length = 0;
     return frame.type === "history" ? [historyOf(frame)] : [];
   }
 
@@ -76,12 +79,29 @@ export function simulateServer() {
     return frames.length;
   }
 
+  /**
+   * What was still on its way when its socket closed arrives before the client looks at the history. Nobody
+   * hears the answers, but a socket that has signed in since is shown the messages.
+   */
+  function serveLate(): void {
+    const { userId, answers } = current();
+    for (const socket of sockets.all) {
+      if (socket.readyState <= FakeSocket.OPEN) continue;
+      for (const frame of socket.written.splice(0)) {
+        if (frame.type !== "send") continue;
+        const { id } = store(frame, SELF_ID);
+        if (userId && id) answers.push({ ...frame, type: "message", id, ts: Date.now() / 1000, from: SELF_ID });
+      }
+    }
+  }
+
   return {
     messages,
     refusedTexts,
     faults,
     serve,
     deliver,
+    serveLate,
     /** Stores a message to the peer that the user has sent from elsewhere, and tells nobody. */
     add(text: string): void {
       const ts = Date.now() / 1000;

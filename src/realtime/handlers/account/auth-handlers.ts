@@ -10,7 +10,7 @@ import { dropSessionToken, getSessionToken, setSessionToken } from "../../../cor
 import { asText } from "../../../core/readers";
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
-import { CONNECTION_TEXTS, requeueSendingOnDisconnect } from "../../connection/connection-state";
+import { CONNECTION_TEXTS } from "../../connection/connection-state";
 import { withSessionEnded } from "../../sign-in/signed-out-state";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
@@ -73,12 +73,12 @@ export const authHandlers = {
     patch((state) => withAuthModal(state, { status, message: status }));
   },
 
-  session_replaced(_, { patch, sendLedger }) {
+  session_replaced(_, { patch, delivery }) {
     blockSessionResume();
     // What is still on its way will be turned down in words that name no message, while the socket lives on.
-    sendLedger.abandon();
+    delivery.onSocketLost();
     patch((state) => ({
-      ...withSessionEnded(requeueSendingOnDisconnect(state), loadRememberedUserId()),
+      ...withSessionEnded(state, loadRememberedUserId()),
       authed: false,
       status: "Эта сессия уже активна в другом окне. Чтобы продолжить здесь, войдите ещё раз.",
     }));

@@ -1,20 +1,18 @@
 import { expect, test } from "vitest";
 import type { ChatMessage } from "../../../core/model/message";
-import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
+import { settleRows } from "../../../persistence/outbox/match-rows";
 import { listOutbox } from "../../../persistence/outbox/outbox-records";
-import { createSendLedger } from "../../../persistence/outbox/send-ledger";
 import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 
 /** Every line without a server id has its entry; the `written` ones are on the socket, in that order. */
 function waiting(lines: ChatMessage[], written: string[]) {
-  const sendLedger = createSendLedger();
-  for (const localId of written) sendLedger.record({ localId, chatKey: PEER_KEY }, 5);
   const entries = lines.flatMap(({ id, localId = "", text, ts }) =>
     id ? [] : outboxEntry(localId, { text, ts, ...(written.includes(localId) && { status: "sending", attempts: 1 }) }),
   );
   const state = { conversations: { [PEER_KEY]: lines }, outbox: { [PEER_KEY]: entries }, selected: null };
-  const { store, receive } = signedIn(state, { sendLedger });
+  const { store, receive, delivery } = signedIn(state);
+  for (const localId of written) delivery.onSendWritten({ localId, chatKey: PEER_KEY, own: true });
   return {
     store,
     receive,
@@ -91,11 +89,13 @@ test.each([
 
 test.each([
   ["a row close in time", ["a"], outgoing(10, { text: "да" }), []],
-  ["a row 13 seconds away", ["a"], outgoing(13, { text: "да" }), ["a"]],
+  ["a row from 13 seconds before the message", ["a"], outgoing(10, { text: "да", ts: BASE_TS - 13 }), ["a"]],
+  ["a row that is stamped long after the writing", ["a"], outgoing(900, { text: "да" }), []],
+  ["a row from after the longest stall", ["a"], outgoing(913, { text: "да" }), ["a"]],
   ["a row that is on screen already", ["a"], outgoing(1, { text: "да" }), ["a"]],
   ["a row for a message that was never written", [], outgoing(10, { text: "да" }), ["a"]],
 ])("history's echo: %s", (_, written, row, expected) => {
   const { store, left } = waiting([outgoing(1, { text: "да" }), unsent("a", { text: "да", ts: BASE_TS })], written);
-  store.set((state) => settleOutboxEchoes(state, PEER_KEY, [row]));
+  store.set((state) => settleRows(state, PEER_KEY, [row]));
   expect(left()).toEqual(expected);
 });

@@ -9,7 +9,7 @@ import { reachesHeldLines, withServerPage } from "../../../persistence/history/m
 import { provenUpTo } from "../../../persistence/history/whole-chat";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { withoutHidden } from "../../../persistence/messages/local-removal";
-import { settleOutboxEchoes } from "../../../persistence/outbox/outbox-echo";
+import { settleRows } from "../../../persistence/outbox/match-rows";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { removeDeletedMessages } from "./deleted-messages";
@@ -33,7 +33,7 @@ function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
   if (marks && selfId) saveLastReadForUser(selfId, marks);
   context.patch((state) =>
     withRows(
-      { ...settleOutboxEchoes(state, key, withoutHidden(state, rows)), ...(marks && { lastRead: marks }) },
+      { ...settleRows(state, key, withoutHidden(state, rows)), ...(marks && { lastRead: marks }) },
       answer,
       rows,
     ),

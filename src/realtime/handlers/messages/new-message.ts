@@ -4,6 +4,7 @@ import { isSelectedDm, isSelectedRoom } from "../../../core/model/state/selected
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
+import { settleLiveRow } from "../../../persistence/outbox/match-rows";
 import { peerDisplayName, playAlertSound, roomAlertTitle, showSystemNotification } from "../../notifier/alerts";
 import type { FrameHandlers } from "../frame-handlers";
 import { chatKeyOfEvent, readWireMessage } from "./wire-message";
@@ -15,7 +16,7 @@ export const newMessageHandlers = {
     const message = readWireMessage(frame, state.selfId);
 
     if (message.kind === "in") alertAbout(message, state);
-    patch((current) => upsertConversationMessage(current, key, message));
+    patch((current) => upsertConversationMessage(settleLiveRow(current, key, message), key, message));
     void writeHistoryCachePage(state.selfId, key, [message]);
     // Every tab hears the message, but it has reached the device only once.
     if (message.kind !== "in" || message.room || !message.id || !state.netLeader) return;

@@ -1,0 +1,190 @@
+import { createKeyedTimers } from "../../core/async/keyed-timers";
+import type { AppState } from "../../core/model/app-state";
+import type { SendTag } from "../../core/model/frames/gateway-message";
+import type { ChatMessage, MessageStatus } from "../../core/model/message";
+import { nowMs } from "../../core/platform/clock";
+import type { Store } from "../../core/store";
+import type { Savers } from "../local-state/savers";
+import { maxMessageId } from "../messages/message-ids";
+import {
+  type Answer,
+  findEntry,
+  findLine,
+  markLines,
+  markUnwritten,
+  markWaitingLine,
+  markWritten,
+  requeueSendingOnDisconnect,
+  settle,
+} from "./outbox-lines";
+import { createSiblingSends } from "./sibling-sends";
+
+/** Lets the answers that are on their way come in first. */
+const CHECK_DELAY_MS = 1500;
+
+interface WrittenMessage extends SendTag {
+  /** The newest server id that the chat held at the time of writing. The message's own will be higher. */
+  newestId: number;
+  /** The server has taken the message without telling its id, which is still to come. */
+  isAccepted?: boolean;
+}
+
+interface DeliveryOptions {
+  store: Store;
+  /** Fetches the chat's newest history. True once the answer has been applied, false when none will come. */
+  catchUp: (chatKey: string) => Promise<boolean>;
+  savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox">;
+}
+
+/**
+ * Decides what has become of every message that was written to the socket, by whichever tab. The states
+ * of a message, and what leads from one to the next, are told in docs/delivery.md.
+ */
+export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
+  /** In the order of writing. The server's answers carry no local id, so this order is all that ties the two. */
+  let written: WrittenMessage[] = [];
+  const answers = new Map<string, Answer>();
+  const acceptedIds = new Set<number>();
+  const checks = createKeyedTimers(CHECK_DELAY_MS);
+  const siblingSends = createSiblingSends(store, catchUp);
+
+  const lacksId = (message: SendTag) => !findLine(store.get(), message)?.id;
+  const isUnanswered = (localId: string) =>
+    written.some((message) => message.localId === localId && !message.isAccepted);
+
+  /** Runs the reducer, and tells nobody when it changes nothing. */
+  function change(reduce: (state: AppState) => AppState): void {
+    const next = reduce(store.get());
+    if (next !== store.get()) store.set(() => next);
+  }
+
+  function noteAnswer(localId: string, answer: Answer): void {
+    answers.set(localId, answer);
+    const isAccepted = answer.id === null && answer.status !== "error";
+    written = written.flatMap((message) => {
+      if (message.localId !== localId) return message;
+      return isAccepted ? { ...message, isAccepted } : [];
+    });
+  }
+
+  /** Another tab's message may have reached the socket before its outbox entry has reached this tab. */
+  function onSendWritten({ own, localId, chatKey }: SendTag & { own: boolean }): void {
+    const { netLeader, conversations } = store.get();
+    written.push({ localId, chatKey, newestId: maxMessageId(conversations[chatKey] ?? []) ?? 0 });
+    // In the tab that owns the socket, whoever called `send` has yet to mark the message.
+    if (own && netLeader) return;
+    if (!own) siblingSends.onMessageWritten(chatKey);
+    savers.adoptOutbox();
+    const tag = { localId, chatKey };
+    if (findEntry(store.get(), tag)?.status === "queued") store.set((state) => markWritten(state, tag, nowMs()));
+  }
+
+  /** A tab that joins is told what is on the socket already. */
+  function onUnansweredSends(tags: SendTag[]): void {
+    written = [];
+    acceptedIds.clear();
+    for (const tag of tags) onSendWritten({ ...tag, own: false });
+  }
+
+  /** The tab that owns the socket could not write this tab's message. */
+  function onSendFailed(tag: SendTag): void {
+    store.set((state) => markUnwritten(state, tag));
+    savers.scheduleSaveOutbox();
+  }
+
+  /** Which message a server id belongs to, if any: the line that holds it, or the next one to be answered. */
+  function findAccepted(chatKey: string, id: number | null, holder: ChatMessage | undefined): string | undefined {
+    if (holder?.localId) return holder.localId;
+    const next = written.find(
+      (message) => message.chatKey === chatKey && lacksId(message) && (id || !message.isAccepted),
+    );
+    if (!next || id === null) return next?.localId;
+    // The server also reports how far older messages have got, when their peer comes online.
+    if (acceptedIds.has(id) || id <= next.newestId) return undefined;
+    const isCopy = !holder || holder.text === (findLine(store.get(), next) ?? holder).text;
+    return isCopy ? next.localId : undefined;
+  }
+
+  /** The server has stored a message of this chat, or tells once more how far an earlier one has got. */
+  function onAccepted(chatKey: string, id: number | null, status: MessageStatus): void {
+    const { conversations, selfId } = store.get();
+    const holder = id === null ? undefined : conversations[chatKey]?.findLast((line) => line.id === id);
+    const localId = findAccepted(chatKey, id, holder);
+    if (id !== null) acceptedIds.add(id);
+    if (localId) noteAnswer(localId, { id, status });
+    if (!selfId) return;
+    // An answer is left over when its message has been given another frame for one. And history knows a missing id.
+    if (id === null || (!localId && !holder)) checkSoon(chatKey);
+    change((state) => {
+      const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
+      return id === null ? settled : markLines(settled, chatKey, (line) => line.id === id, status);
+    });
+  }
+
+  /** The server has refused a message: the oldest on the socket, or in that chat. Answers which it was. */
+  function onRefused(chatKey?: string): SendTag | undefined {
+    const refused = written.find(
+      (message) => !message.isAccepted && lacksId(message) && (!chatKey || message.chatKey === chatKey),
+    );
+    if (refused) fail([refused]);
+    return refused;
+  }
+
+  function fail(messages: readonly SendTag[]): void {
+    const refusal: Answer = { id: null, status: "error" };
+    for (const { localId } of messages) noteAnswer(localId, refusal);
+    if (store.get().selfId) change((state) => messages.reduce((next, tag) => settle(next, tag, refusal), state));
+  }
+
+  /**
+   * Answers are dealt out by their order alone, so one too many or too few puts the later ones on the wrong
+   * messages. When there is a sign of that, the chat's history says what the server really has.
+   */
+  async function check(chatKey: string): Promise<void> {
+    const asked = written.filter((message) => message.chatKey === chatKey);
+    const isOpen = ({ localId }: SendTag) => isUnanswered(localId);
+    if (!(await catchUp(chatKey))) return;
+    // That may have been the answer to a request which was already under way, written before these messages.
+    if (asked.some(isOpen) && !(await catchUp(chatKey))) return;
+    // The server has answered a later request, so it will say no more about these. Those it stored have their ids by now.
+    fail(asked.filter(isOpen));
+  }
+
+  function checkSoon(chatKey: string): void {
+    checks.start(chatKey, () => check(chatKey));
+  }
+
+  /** The socket or its session is gone, and the answers with it. A message without an entry has no second try. */
+  function onSocketLost(): void {
+    const stranded = written.filter((message) => !message.isAccepted && !findEntry(store.get(), message));
+    written = [];
+    acceptedIds.clear();
+    change((state) =>
+      stranded.reduce((next, tag) => markWaitingLine(next, tag, "error"), requeueSendingOnDisconnect(state)),
+    );
+  }
+
+  /** What is on the socket stays noted: the socket outlives the session, and its answers are still to come. */
+  function onLogout(): void {
+    checks.stopAll();
+    siblingSends.forget();
+  }
+
+  return {
+    onSendWritten,
+    onSendFailed,
+    onUnansweredSends,
+    listUnansweredSends: (): SendTag[] => written.filter(({ isAccepted }) => !isAccepted),
+    onAccepted,
+    onRefused,
+    checkAll: () => written.forEach(({ chatKey }) => void checkSoon(chatKey)),
+    onSocketLost,
+    onLogout,
+    onFileOfferResult: siblingSends.onFileOfferResult,
+    isUnanswered,
+    isAnswered: (localId: string) => answers.has(localId),
+    answerTo: (localId: string) => answers.get(localId),
+  };
+}
+
+export type Delivery = ReturnType<typeof createDelivery>;

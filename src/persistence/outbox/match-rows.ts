@@ -1,0 +1,85 @@
+/** Finds the messages without a server id that the server turns out to have. Each row is held against each once. */
+import type { AppState } from "../../core/model/app-state";
+import type { OutboxEntry } from "../../core/model/composer";
+import type { ChatMessage } from "../../core/model/message";
+import { MINUTE_MS } from "../../core/units";
+import { settle, updateOwnLines } from "./outbox-lines";
+import type { OutboxItem } from "./outbox-records";
+
+/** How far the device's clock may be from the server's. */
+const CLOCK_SLACK_SECONDS = 12;
+/** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
+const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
+
+const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
+
+/** The server stamps a message when its bytes arrive. */
+function isCopyOf({ text, attempts, ts, scheduleAt = 0, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
+  if (!attempts || text !== row.text) return false;
+  const writtenAt = Math.max(ts, lastAttemptAt / 1000);
+  const earliest = Math.max(ts, scheduleAt / 1000, writtenAt - MAX_STALL_SECONDS);
+  return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= writtenAt + MAX_STALL_SECONDS + CLOCK_SLACK_SECONDS;
+}
+
+/** Another text alone proves nothing, for a server may tidy what it stores; the row must be some other message. */
+function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, lines: readonly ChatMessage[]): boolean {
+  if (!row || row.edited || line.edited || line.text.trim() === row.text.trim()) return false;
+  return row.ts < line.ts - CLOCK_SLACK_SECONDS || lines.some(({ localId, text }) => localId && text === row.text);
+}
+
+/** The row would replace such a line without a trace. It counts as failed instead, until its own row turns up. */
+function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
+  const lines = state.conversations[chatKey] ?? [];
+  const rowsById = new Map(rows.map((row) => [row.id, row]));
+  const isStray = (line: ChatMessage) =>
+    Boolean(line.localId && line.id) && hasStrayAnswer(line, rowsById.get(line.id), lines);
+  if (!lines.some(isStray)) return state;
+  return updateOwnLines(state, chatKey, isStray, (line) => ({ ...line, id: null, status: "error" }));
+}
+
+/** Of equal texts the oldest comes first, as they were written. What is on the socket gets its answers in that order. */
+function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string | undefined {
+  const entries = state.outbox[chatKey] ?? [];
+  const alike = entries.filter((entry) => isCopyOf(entry, row));
+  const entry = alike.find(({ status }) => status === "sending") ?? alike[0];
+  // Such a line counts as failed: its answer went astray, or came after the snapshot was written.
+  const lacksEntry = ({ localId }: ChatMessage) => entries.every((other) => other.localId !== localId);
+  const isGivenUp = (line: ChatMessage) =>
+    !line.id && !line.attachment && line.text === row.text && row.ts >= line.ts - CLOCK_SLACK_SECONDS;
+  const lines = state.conversations[chatKey] ?? [];
+  return (entry ?? lines.find((line) => line.localId && isGivenUp(line) && lacksEntry(line)))?.localId;
+}
+
+function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  const localId = isOwnText(row) && findWaiting(state, chatKey, row);
+  const { id, status = "delivered", ts } = row;
+  return localId ? settle(state, { chatKey, localId }, { id, status, ts }) : state;
+}
+
+/** Run it before merging a page of history. A row that is shown already is some other message, however alike. */
+export function settleRows(before: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
+  const state = withoutStrayAnswers(before, chatKey, rows);
+  const shownIds = new Set(state.conversations[chatKey]?.map(({ id }) => id));
+  return rows.filter(({ id }) => !shownIds.has(id)).reduce((next, row) => settleRow(next, chatKey, row), state);
+}
+
+/**
+ * A message that arrives as new, although the user wrote it, comes from another device. Or it was written to an
+ * earlier socket of this one, and has only now got through. What is on the present socket gets an answer instead.
+ */
+export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  const isOnSocket = state.outbox[chatKey]?.some(({ status }) => status === "sending");
+  return isOnSocket ? state : settleRow(state, chatKey, row);
+}
+
+/**
+ * An entry can turn up after its row: from a slow tab, or the worker's copy. The row is then on screen as
+ * nobody's. Unlike an earlier message with the same text, it is younger than the entry.
+ */
+export function settleLateEntries(state: AppState, items: readonly OutboxItem[]): AppState {
+  return items.reduce((current, item) => {
+    const isRow = (line: ChatMessage) => isOwnText(line) && !line.localId && line.ts >= item.ts && isCopyOf(item, line);
+    const row = item.status !== "sending" && current.conversations[item.chatKey]?.find(isRow);
+    return row ? settle(current, item, { id: row.id, status: row.status ?? "delivered" }) : current;
+  }, state);
+}
