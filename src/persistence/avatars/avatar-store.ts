@@ -2,13 +2,13 @@ import type { ChatKind } from "../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
 import { deviceStorage } from "../../core/platform/storage";
 import { asOneOf, asPositiveInteger } from "../../core/readers";
+import { storeIrreplaceable } from "../stores/irreplaceable";
 
 const AVATAR_MEMORY_CAP = 250;
 const MAX_STORED_LENGTH = 220_000;
 
 // Avatars are not private to an account: every user of the device shares these keys.
-const IMAGE_KEY_PREFIX = "tolvira_avatar:";
-const imageKey = (kind: ChatKind, id: string) => `${IMAGE_KEY_PREFIX}${kind}:${id}`;
+const imageKey = (kind: ChatKind, id: string) => `tolvira_avatar:${kind}:${id}`;
 const revisionKey = (kind: ChatKind, id: string) => `tolvira_avatar_rev:${kind}:${id}`;
 
 /** Images that found no room in storage; they last until the page closes. */
@@ -40,13 +40,6 @@ function readImage(key: string): string | null {
   return image;
 }
 
-function evictOtherAvatars(keptKey: string): void {
-  storageReads.clear();
-  for (const key of deviceStorage.keys()) {
-    if (key.startsWith(IMAGE_KEY_PREFIX) && key !== keptKey) deviceStorage.remove(key);
-  }
-}
-
 export function avatarKindForTarget(kind: ContextMenuTarget["kind"]): ChatKind | null {
   return kind === "auth_in" || kind === "auth_out" ? "dm" : asOneOf(kind, ["dm", "group", "board"]);
 }
@@ -67,9 +60,10 @@ export function storeAvatar(kind: ChatKind, id: string, dataUrl: string): void {
   const key = imageKey(kind, id);
   storageReads.delete(key);
   unstoredImages.delete(key);
-  if (deviceStorage.set(key, dataUrl)) return;
-  evictOtherAvatars(key);
-  if (!deviceStorage.set(key, dataUrl)) setNewest(unstoredImages, key, dataUrl);
+  if (storeIrreplaceable(key, dataUrl)) return;
+  // Left in place, the former image would come back with the next start.
+  deviceStorage.remove(key);
+  setNewest(unstoredImages, key, dataUrl);
 }
 
 export function removeStoredAvatar(kind: ChatKind, id: string): void {

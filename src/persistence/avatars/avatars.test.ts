@@ -43,13 +43,14 @@ test("reads follow writes, removals and other tabs", () => {
   expect([getStoredAvatar("dm", "a"), getAvatarRev("dm", "a"), localStorage.length]).toEqual([null, 0, 0]);
 });
 
-test("in a full storage an avatar displaces the others, or else lives in memory", () => {
-  limitDeviceStorage(150);
+test("in a full storage an avatar displaces copies of the history, never another avatar, or else lives in memory", () => {
+  limitDeviceStorage(300);
   storeAvatar("dm", "b", image(100));
+  localStorage.setItem("tolvira_chat_history_v2:u", "x".repeat(150));
   storeAvatar("group", "c", image(100));
-  expect([getStoredAvatar("dm", "b"), localStorage.getItem("tolvira_avatar:group:c")]).toEqual([null, image(100)]);
   storeAvatar("board", "d", image(200));
-  expect(getStoredAvatar("board", "d")).toBe(image(200));
+  expect([getStoredAvatar("dm", "b"), getStoredAvatar("group", "c")]).toEqual([image(100), image(100)]);
+  expect([getStoredAvatar("board", "d"), localStorage.getItem("tolvira_avatar:board:d")]).toEqual([image(200), null]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import type { OutboxMap } from "../../core/model/composer";
 import { deviceStorage, tabStorage } from "../../core/platform/storage";
 import { isRecord } from "../../core/readers";
-import { removeHistorySnapshots } from "../snapshot/snapshot-store";
+import { storeIrreplaceable } from "../stores/irreplaceable";
 import { userStoreKey } from "../stores/user-store";
 import { normalizeOutbox } from "./outbox-records";
 
@@ -16,11 +16,7 @@ export function loadOutboxForUser(userId: string): OutboxMap | null {
 
 /** Answers false when the device refused the write. */
 export function saveOutboxForUser(userId: string, outbox: OutboxMap): boolean {
-  const write = () => deviceStorage.setJson(outboxKey(userId), normalizeOutbox(outbox));
-  if (write()) return true;
-  // History can be fetched again; an unsent message exists nowhere else.
-  removeHistorySnapshots();
-  return write();
+  return storeIrreplaceable(outboxKey(userId), JSON.stringify(normalizeOutbox(outbox)));
 }
 
 /** What the device has refused is kept for this tab alone, whose storage has a quota of its own. */

@@ -7,8 +7,8 @@ import { asList, asNumber, asPositiveInteger, asRecord, type UnknownRecord } fro
 import { DAY_MS } from "../../core/units";
 import { buildHistorySyncFromCache } from "../history/history-sync";
 import { normalizeStoredMessage, normalizeStoredMessageList } from "../messages/stored-message";
+import { HISTORY_SNAPSHOT_PREFIX } from "../stores/irreplaceable";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
-import { userStoreKey } from "../stores/user-store";
 import {
   buildHistoryCacheSnapshot,
   SNAPSHOT_VERSION,
@@ -25,7 +25,7 @@ interface HistoryCacheLimits extends SnapshotLimits {
 
 type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
 
-const snapshotKey = (userId: string) => userStoreKey("tolvira_chat_history_v2", userId);
+const snapshotKey = (userId: string) => `${HISTORY_SNAPSHOT_PREFIX}${userId}`;
 
 function getHistoryCacheLimits(): HistoryCacheLimits {
   return isIosDevice()
@@ -110,9 +110,4 @@ export function saveHistoryCacheForUser(userId: string, history: StoredHistory):
     pushDebugError(attempt > 0 ? "history_cache.save.retry.quota" : "history_cache.save.quota", failure.error, report);
     deviceStorage.remove(key);
   }
-}
-
-/** Frees the room that the snapshots of all users take, for data that cannot be fetched again. */
-export function removeHistorySnapshots(): void {
-  for (const key of deviceStorage.keys()) if (key.startsWith(snapshotKey(""))) deviceStorage.remove(key);
 }
