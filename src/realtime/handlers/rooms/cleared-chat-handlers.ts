@@ -1,7 +1,8 @@
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
+import type { ChatMessage } from "../../../core/model/message";
 import { asFlag, asText } from "../../../core/readers";
-import { withoutEntry } from "../../../core/records";
+import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
 import { clearCachedConversation } from "../../../persistence/message-cache/history-cache";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
@@ -38,7 +39,12 @@ function onCleared(
   };
 }
 
+/** Messages that still wait to be sent stay: they are no history yet, and only their lines can call them off. */
 function withEmptyHistory(state: AppState, key: string): AppState {
+  const isWaiting = (line: ChatMessage) => line.kind === "out" && !line.id && line.status !== "error";
+  const waiting = state.conversations[key]?.filter(isWaiting) ?? [];
+  const emptied = withoutConversation(state, key);
+  const conversations = withEntry(emptied.conversations, key, waiting.length > 0 ? waiting : undefined);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
-  return patchHistorySync(withoutConversation(state, key), key, confirmed);
+  return patchHistorySync({ ...emptied, conversations }, key, confirmed);
 }

@@ -2,7 +2,7 @@ import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
 import type { ModalState } from "../../../core/model/dialogs/modal-state";
 import { readCachedHistoryBefore, writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
-import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { room } from "../../../testing/rooms";
 import { signedIn } from "../../../testing/signed-in";
 
@@ -71,16 +71,18 @@ test.each([
 test.each([
   [{ type: "chat_cleared", peer: PEER_ID }, PEER_KEY, [1]],
   [{ type: "room_cleared", room: "r" }, "room:r", undefined],
-])("%j empties the chat on the device as well", async (frame, key, pins) => {
+])("%j empties the chat on the device as well, but for what still waits to be sent", async (frame, key, pins) => {
   const cachedRows = async () => (await readCachedHistoryBefore(SELF_ID, key, { beforeId: 9, limit: 9 })).rows;
   await writeHistoryCachePage(SELF_ID, key, [incoming(1)]);
   expect(await cachedRows()).toHaveLength(1);
-  const { store, receive } = signedIn({ conversations: { [key]: [incoming(1)] }, pinnedMessages: { [key]: [1] } });
+  const waiting = [unsent("later", { scheduleAt: Date.now() + 9000 }), unsent("online", { whenOnline: true })];
+  const lines = [incoming(1), ...waiting, unsent("failed", { status: "error" })];
+  const { store, receive } = signedIn({ conversations: { [key]: lines }, pinnedMessages: { [key]: [1] } });
 
   receive({ ...frame, ok: true });
 
   expect(await cachedRows()).toEqual([]);
-  expect(store.get().conversations).toEqual({});
+  expect(store.get().conversations).toEqual({ [key]: waiting });
   expect(store.get().historySync[key]).toMatchObject({ loaded: true, hasMore: false, cursor: null });
   expect(store.get().pinnedMessages[key]).toEqual(pins);
 });
