@@ -85,6 +85,16 @@ test("a tab that hears the answer before it sees another tab's entry still shows
   expect(server.texts()).toEqual(["hi"]);
 });
 
+test("a scheduled message shows the time at which it went out, not when it was written", async () => {
+  const { openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("later", inAMinute());
+  const dueAt = Date.now() / 1000 + 60;
+  await run(62_000);
+  const [line] = tab.lines();
+  expect([line?.id, Math.round((line?.ts ?? 0) - dueAt)]).toEqual([1, 0]);
+});
+
 test("drafts typed in two tabs are both kept, also when the connection has just dropped", async () => {
   const { server, openTab, settle } = simulateBrowser();
   const [first, second] = [await openTab(), await openTab()];

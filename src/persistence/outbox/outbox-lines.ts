@@ -48,8 +48,11 @@ function updateEntry(state: AppState, tag: SendTag, update: (entry: OutboxEntry)
   return applyOutboxLocal(state, updateOutboxEntry(state.outbox, tag.chatKey, tag.localId, update));
 }
 
+/** A message that has waited takes the time at which it first goes out, as it will on the server. */
 export function markWritten(state: AppState, tag: SendTag, lastAttemptAt: number): AppState {
-  return updateEntry(markWaitingLine(state, tag, "sending"), tag, (entry) => ({
+  const sentAt = findEntry(state, tag)?.attempts ? {} : { ts: lastAttemptAt / 1000 };
+  const marked = updateWaitingLine(state, tag, (line) => withMark({ ...line, ...sentAt }, "sending"));
+  return updateEntry(marked, tag, (entry) => ({
     ...entry,
     status: "sending",
     attempts: (entry.attempts ?? 0) + 1,
