@@ -102,6 +102,19 @@ describe("scheduled posts", () => {
     expect(loadBoardScheduleForUser(SELF_ID)).toMatchObject([{ id: "c" }]);
   });
 
+  test("a post is published up to a week late, whenever it was written, and never dropped without a word", () => {
+    const written = { createdAt: Date.now() - 14 * DAY_MS };
+    saveBoardScheduleForUser(SELF_ID, [
+      { ...post("late", -7 * DAY_MS), ...written },
+      { ...post("stale", -8 * DAY_MS), ...written },
+    ]);
+    const { published, toasts, listBoards } = openTab();
+    listBoards();
+    vi.advanceTimersByTime(0);
+    expect(published).toEqual(["late"]);
+    expect(toasts.at(-1)).toBe("Не опубликовано, срок прошёл больше недели назад: stale");
+  });
+
   test("a post that falls due during a drop goes out after the next sign-in", () => {
     const { store, published, listBoards, editor } = openTab();
     listBoards();

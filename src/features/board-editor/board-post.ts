@@ -1,13 +1,17 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { createDebouncer } from "../../core/async/debounce";
+import { ellipsize } from "../../core/format/ellipsize";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { BoardScheduledPost, SendChat } from "../../core/model/composer";
 import { getPostingRefusal } from "../../core/model/state/account/posting-rights";
 import type { Store } from "../../core/store";
+import { isBoardPostExpired } from "../../persistence/stores/board-schedule";
 import type { SharedSchedule } from "./shared-schedule";
 
 /** Posts due this soon go out with the one that woke the timer. */
 const DUE_WINDOW_MS = 1200;
+/** Enough of a post to know it by. */
+const SHOWN_TEXT_LENGTH = 80;
 
 interface BoardPostOptions {
   store: Store;
@@ -41,11 +45,18 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     const due = posts.filter((post) => post.scheduleAt <= Date.now() + DUE_WINDOW_MS);
     replace(posts.filter((post) => !due.includes(post)));
 
-    const published = due.filter((post) => publishBoardPost(post.boardId, post.text)).length;
-    if (published === 0) return;
-    const text =
-      published > 1 ? `Опубликовано запланированных постов: ${published}` : "Опубликован запланированный пост";
-    showToast(text, { kind: "success" });
+    const published = due.filter(
+      (post) => !isBoardPostExpired(post) && publishBoardPost(post.boardId, post.text),
+    ).length;
+    if (published > 0) {
+      const text =
+        published > 1 ? `Опубликовано запланированных постов: ${published}` : "Опубликован запланированный пост";
+      showToast(text, { kind: "success" });
+    }
+    // Last, because one notice takes the place of another, and the published posts can be seen on their boards.
+    const expired = due.filter(isBoardPostExpired).map(({ text }) => ellipsize(text, SHOWN_TEXT_LENGTH));
+    if (expired.length > 0)
+      showToast(`Не опубликовано, срок прошёл больше недели назад: ${expired.join("; ")}`, { kind: "warn" });
   }
 
   function clearBoardScheduleTimer(): void {

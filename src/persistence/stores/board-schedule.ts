@@ -8,7 +8,7 @@ import { createFieldStore } from "./user-store";
 export const MAX_SCHEDULED_POSTS = 40;
 
 const MAX_DELAY_MS = 7 * DAY_MS;
-const MAX_AGE_MS = MAX_DELAY_MS + 12 * HOUR_MS;
+const MAX_OVERDUE_MS = MAX_DELAY_MS + 12 * HOUR_MS;
 
 /** How far ahead a post may be scheduled. */
 export function maxBoardScheduleDelayMs(): number {
@@ -23,8 +23,12 @@ function readPost(value: unknown, nowMs: number): BoardScheduledPost | null {
   const scheduleAt = asPositiveInteger(record.scheduleAt);
   const createdAt = asPositiveInteger(record.createdAt);
   if (!id || !boardId || !text || !scheduleAt || !createdAt) return null;
-  if (scheduleAt > nowMs + MAX_DELAY_MS || createdAt < nowMs - MAX_AGE_MS) return null;
-  return { id, boardId, text, scheduleAt, createdAt };
+  return scheduleAt > nowMs + MAX_DELAY_MS ? null : { id, boardId, text, scheduleAt, createdAt };
+}
+
+/** News that should have appeared so long ago is better not published. */
+export function isBoardPostExpired({ scheduleAt }: BoardScheduledPost): boolean {
+  return scheduleAt < Date.now() - MAX_OVERDUE_MS;
 }
 
 /** The valid posts, soonest first. One whose time has passed is kept, to be published at once. */

@@ -131,14 +131,13 @@ test("pinned messages are cleaned, toggled within their limit and merged newest 
   expect(mergePinnedMessages({ a: [1, 2], c: [8] }, { a: [3, 1], b: [9] })).toEqual({ a: [3, 1, 2], b: [9], c: [8] });
 });
 
-test("scheduled posts that are too far ahead, too old or repeated are dropped; an overdue one comes first", () => {
+test("scheduled posts that are too far ahead, blank or repeated are dropped; an overdue one comes first", () => {
   const posts = [
     post("far", { scheduleAt: Date.now() + 8 * DAY_MS }),
-    post("old", { createdAt: Date.now() - 7.6 * DAY_MS }),
     post("a", { text: " " }),
     post("a", { text: "kept \n" }),
     post("a"),
-    post("overdue", { scheduleAt: 1 }),
+    post("overdue", { scheduleAt: 1, createdAt: 1 }),
   ];
   expect(normalizeBoardSchedule(posts)).toMatchObject([{ id: "overdue" }, { id: "a", text: "kept" }]);
   expect(normalizeBoardSchedule(numbers(50).map((n) => post(`p${n}`)))).toHaveLength(40);
