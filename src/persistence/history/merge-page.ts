@@ -60,8 +60,8 @@ const mergeNewestPage: MergeRule = (held, record, rows, { hasMore, newestId }) =
   const lines = mergeMessages(floor === null ? held : fromId(held, floor), rows);
   const contiguousTo = Math.max(newestId, joins ? (record.contiguousTo ?? 0) : 0);
   const cursor = floor ?? minMessageId(lines);
-  // The page knows of older messages than its own, but not whether the chat holds them all.
-  const holdsOlder = joins && record.cursor !== null && record.cursor < lowestId;
+  // The page knows of older messages than its own, but not whether paging up has reached the first of them.
+  const holdsOlder = joins && isConfirmed(record) && record.cursor !== null && record.cursor < lowestId;
   const more = hasMore !== false && (holdsOlder ? record.hasMore : true);
   return { lines, sync: { ...confirmedNow(), cursor, contiguousTo, hasMore: more } };
 };
