@@ -2,7 +2,7 @@ import { expect } from "@playwright/test";
 import { openChat, say, scrollChatTo } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { line } from "../support/locators";
+import { chatRow, line, sidebarTab } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
 
 test("what changed in the open chat while the tab was hidden shows on return, and the reader's place stays", async ({
@@ -55,4 +55,33 @@ test("a chat that was cleared on another device meanwhile is empty, also after a
   await reloadAs(page, anna);
   await expect(page.locator(".chat-host")).toBeVisible();
   await expect(line(page, "Сообщение 3")).toHaveCount(0);
+});
+
+test("after every return, rows show what was written meanwhile and how many messages are unread", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  seed.message(boris, group, "Кто едет?");
+  const page = await openAs(anna);
+  await openChat(page, group);
+  await sidebarTab(page, "Контакты").click();
+  await chatRow(page, boris.id).click();
+  const phone = await gateway.connectAs(anna);
+
+  for (const round of [1, 2]) {
+    await setTabHidden(page, true);
+    for (const part of ["а", "б", "в"]) seed.message(boris, group, `Новость ${round}${part}`, { unread: true });
+    await phone.send({ type: "send", to: boris.id, text: `С телефона ${round}` });
+    await setTabHidden(page, false);
+
+    await expect(chatRow(page, boris.id)).toContainText(`С телефона ${round}`);
+    await sidebarTab(page, "Группы").click();
+    await expect(chatRow(page, group.id)).toContainText(`Новость ${round}в`);
+    await expect(chatRow(page, group.id).getByLabel(`Непрочитано: ${3 * round}`)).toBeVisible();
+    await sidebarTab(page, "Контакты").click();
+  }
 });

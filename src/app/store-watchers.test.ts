@@ -18,15 +18,14 @@ function watching(state: Partial<AppState> = {}) {
   return app;
 }
 
-test("presence fetches no previews, and a new chat fetches those of all chats", () => {
+test.each<[string, Partial<AppState>, number]>([
+  ["a contact's presence leaves", { friends: [peer(true)] }, 0],
+  ["a new chat refreshes", { groups: [room("grp-1")] }, 1],
+  ["a new roster refreshes", { topPeers: [] }, 1],
+])("%s the previews", (_, news, times) => {
   const { store, features } = watching();
-  const { calls } = vi.mocked(features.historyFeature.enqueueHistoryPreview).mock;
-
-  store.set({ friends: [peer(true)] });
-  expect(calls).toEqual([]);
-
-  store.set({ groups: [room("grp-1")] });
-  expect(calls).toEqual([[{ kind: "dm", id: PEER_ID }], [{ kind: "group", id: "grp-1" }]]);
+  store.set(news);
+  expect(features.historyFeature.refreshPreviews).toHaveBeenCalledTimes(times);
 });
 
 test.each<[string, Partial<AppState>, number]>([

@@ -12,18 +12,15 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
   const friendIds = memoizeLast(idListSignature);
   const groupIds = memoizeLast(idListSignature);
   const boardIds = memoizeLast(idListSignature);
+  // Every roster brings a new list of top peers, and tells who has written meanwhile.
   const listsChanged = createChangeDetector();
   const connectionChanged = createChangeDetector();
-  return ({ friends, groups, boards, conn, authed }) => {
-    const newLists = listsChanged(friendIds(friends), groupIds(groups), boardIds(boards));
+  return ({ topPeers, friends, groups, boards, conn, authed }) => {
+    const newLists = listsChanged(topPeers, friendIds(friends), groupIds(groups), boardIds(boards));
     const newConnection = connectionChanged(conn, authed);
     if (!authed || conn !== "connected") return;
     if (newConnection) features.fileGet.drain();
-    if (!newLists && !newConnection) return;
-    const { enqueueHistoryPreview } = features.historyFeature;
-    for (const { id } of friends) enqueueHistoryPreview({ kind: "dm", id });
-    for (const { id } of groups) enqueueHistoryPreview({ kind: "group", id });
-    for (const { id } of boards) enqueueHistoryPreview({ kind: "board", id });
+    if (newLists || newConnection) features.historyFeature.refreshPreviews();
   };
 }
 

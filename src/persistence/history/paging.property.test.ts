@@ -2,7 +2,7 @@ import "fake-indexeddb/auto";
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
 import { cacheSettled, historyRig, useFakeClock, wireRow } from "../../testing/history-rig";
-import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { clearHistoryCacheForUser } from "../message-cache/history-cache";
 import { upsertConversationMessage } from "../messages/merge-messages";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";
@@ -64,7 +64,7 @@ function createWorld() {
     live: () => rig.inTransit.push({ type: "message", ...wireRow(post()) }),
     own,
     preview() {
-      rig.history.enqueueHistoryPreview(PEER);
+      rig.history.refreshPreviews();
       vi.advanceTimersByTime(120);
     },
     open: () => rig.open(),

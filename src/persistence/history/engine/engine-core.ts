@@ -33,7 +33,6 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
   const marks = {
     page: new Set<string>(),
     delta: new Set<string>(),
-    preview: new Set<string>(),
     prefetch: createKeyedTimers(PREFETCH_HOLD_MS),
     cacheRead: new Set<string>(),
   };

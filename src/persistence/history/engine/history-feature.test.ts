@@ -297,7 +297,7 @@ test.each([
   [false, []],
 ])("after a preview, backfill fills a closed chat's cache in the owning tab only (%s)", async (netLeader, modes) => {
   const rig = historyRig(idRange(1, 400), { ...CLOSED, netLeader });
-  rig.history.enqueueHistoryPreview(PEER);
+  rig.history.refreshPreviews();
   vi.advanceTimersByTime(120);
   await rig.settle();
   await runBackground(rig);

@@ -55,7 +55,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     bypass.onAnswer(state, answer);
     if (!preview && state.historyLoadingSlots[key]) core.patch(key, { loadingSlots: 0 });
     if (!preview) endRequest(answer);
-    marks.preview.delete(key);
+    previews.onAnswer(answer);
     background.peek()?.onAnswer(key);
   }
 
@@ -74,7 +74,6 @@ export function createHistoryFeature(options: HistoryOptions) {
     const isPage = mode === "before";
     if (!(isPage ? marks.page : marks.delta).delete(key)) return;
     if (isPage) {
-      marks.preview.delete(key);
       const status = canRetry ? "История не отвечает, повторяем…" : "История не отвечает. Повторите позже.";
       if (store.get().historyLoading[key] && store.get().status !== status) store.set({ status });
     }
@@ -93,7 +92,7 @@ export function createHistoryFeature(options: HistoryOptions) {
 
   function forceRetrySelected(target: ChatTarget): void {
     const key = conversationKey(target);
-    for (const mark of [marks.page, marks.delta, marks.preview]) mark.delete(key);
+    for (const mark of [marks.page, marks.delta]) mark.delete(key);
     retryAfresh(key);
   }
 
@@ -132,16 +131,15 @@ export function createHistoryFeature(options: HistoryOptions) {
   }
 
   function dropRequests(): void {
-    for (const set of [marks.page, marks.delta, marks.preview, bootstrapped]) set.clear();
+    for (const set of [marks.page, marks.delta, bootstrapped]) set.clear();
     marks.prefetch.stopAll();
     timeouts.stopAll();
-    previews.clear();
     background.peek()?.clear();
   }
 
   /** An error frame does not say which request it refuses, so none is waited for any longer. */
   function clearPendingRequests(): void {
-    if (!hasPendingActivityForUpdate() && marks.preview.size === 0) return;
+    if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
     dropRequests();
     const endLoading = (state: AppState, key: string) =>
@@ -150,6 +148,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   }
 
   function forgetConnection(): void {
+    previews.forgetConnection();
     dropRequests();
     catchUp.abandon();
     bypass.clear();
@@ -172,7 +171,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     held.clear();
     core.budgets.clear();
     autoRetries.clear();
-    previews.forgetTimes();
+    previews.forgetUser();
   }
 
   return {
@@ -181,7 +180,7 @@ export function createHistoryFeature(options: HistoryOptions) {
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
     heldUpTo: held.upTo,
-    enqueueHistoryPreview: previews.enqueue,
+    refreshPreviews: previews.refresh,
     forceRetrySelected,
     maybeAutoRetrySelected,
     maybeBootstrapPrefetch,

@@ -1,45 +1,104 @@
 import { createDebouncer } from "../../../core/async/debounce";
-import { createSpacing } from "../../../core/async/spacing";
-import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
+import type { AppState } from "../../../core/model/app-state";
+import { dmKey, roomKey } from "../../../core/model/chat-target";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import type { HistoryResult } from "../history-result";
+import { getHistorySync } from "../history-sync";
 import type { EngineCore } from "./engine-core";
 
 const DRAIN_DELAY_MS = 120;
 const CHATS_PER_DRAIN = 20;
-const PREVIEW_GAP_MS = 300_000;
+const RECENT_CHATS = 30;
+/** One more than a badge can show. */
+const MAX_UNREAD_ROWS = 100;
 
-/** Asks for the one newest message of chats that have nothing to show in the sidebar. */
+const roomKeys = ({ groups, boards }: AppState) => [...groups, ...boards].map(({ id }) => roomKey(id));
+
+function recentDirectChats({ friends, conversations }: AppState): string[] {
+  const lastTs = (key: string) => conversations[key]?.at(-1)?.ts ?? 0;
+  const keys = friends.map(({ id }) => dmKey(id)).filter(lastTs);
+  return keys.sort((a, b) => lastTs(b) - lastTs(a)).slice(0, RECENT_CHATS);
+}
+
+/**
+ * Asks for what the sidebar shows of closed chats: the newest message, and in a room also the unread ones. The server
+ * does not say which chats have changed while nobody listened, so after each sign-in the likeliest are asked again.
+ */
 export function createPreviewQueue({ store, limits, marks, budgets, sendRequest }: EngineCore) {
-  const queue = new Set<string>();
-  const spacing = createSpacing(PREVIEW_GAP_MS);
-  const drainTimer = createDebouncer(drain, DRAIN_DELAY_MS);
+  /** The waiting chats, and whether each is asked again although it has a message to show. */
+  const queue = new Map<string, boolean>();
+  const askedSinceSignIn = new Set<string>();
+  const unanswered = new Set<string>();
+  /** In these rooms, every message from the read mark up to this id has come. */
+  const countedUpTo = new Map<string, number>();
+  const timer = createDebouncer(drain, DRAIN_DELAY_MS);
+  let isPlanned = false;
 
-  function requestPreview(key: string): void {
+  function isBlank(key: string): boolean {
     const { historyLoaded, conversations } = store.get();
-    if (marks.preview.has(key) || historyLoaded[key] || conversations[key]?.length) return;
-    if (!spacing.pass(key) || !budgets.pass(key, "preview", limits.backgroundBudgetMs)) return;
-    marks.preview.add(key);
+    return !historyLoaded[key] && !conversations[key]?.length;
+  }
+
+  function plan(state: AppState): void {
+    const unread = state.friends.filter((friend) => friend.unread > 0).map(({ id }) => dmKey(id));
+    const likeliest = state.netLeader ? [...roomKeys(state), ...unread, ...recentDirectChats(state)] : [];
+    const others = [...state.friends.map(({ id }) => dmKey(id)), ...roomKeys(state)].filter(isBlank);
+    for (const key of likeliest) queue.set(key, true);
+    for (const key of others) if (!queue.has(key)) queue.set(key, false);
+    for (const key of askedSinceSignIn) queue.delete(key);
+    isPlanned = true;
+  }
+
+  function requestPreview(key: string, isRefresh: boolean): void {
+    // Either of these brings the newest message too.
+    if (marks.delta.has(key) || marks.page.has(key)) return;
+    if (!isRefresh && !(isBlank(key) && budgets.pass(key, "preview", limits.backgroundBudgetMs))) return;
+    askedSinceSignIn.add(key);
+    unanswered.add(key);
     sendRequest(key, { before_id: 0, limit: 1, preview: true });
   }
 
   function drain(): void {
-    if (!isSignedInAndConnected(store.get())) queue.clear();
-    for (const key of [...queue].slice(0, CHATS_PER_DRAIN)) {
+    const state = store.get();
+    if (!isSignedInAndConnected(state)) return;
+    if (!isPlanned) plan(state);
+    for (const [key, isRefresh] of [...queue].slice(0, CHATS_PER_DRAIN)) {
       queue.delete(key);
-      requestPreview(key);
+      requestPreview(key, isRefresh);
     }
-    if (queue.size > 0) drainTimer.schedule();
+    if (queue.size > 0) timer.schedule();
   }
 
-  function enqueue(target: ChatTarget): void {
-    queue.add(conversationKey(target));
-    drainTimer.scheduleOnce();
+  /** To be called after a sign-in, and whenever the server has sent a list of chats. */
+  function refresh(): void {
+    isPlanned = false;
+    timer.scheduleOnce();
   }
 
-  function clear(): void {
+  /** The badge of a room counts the messages that are in memory, and a preview brings only the last of them. */
+  function onAnswer({ key, room, preview, sinceId, newestId, readUpToId }: HistoryResult): void {
+    unanswered.delete(key);
+    if (!room || !preview) return;
+    if (sinceId) {
+      countedUpTo.set(key, Math.max(sinceId, newestId));
+      return;
+    }
+    const state = store.get();
+    const readId = Math.max(readUpToId ?? 0, state.lastRead[key]?.id ?? 0);
+    const heldId = Math.max(countedUpTo.get(key) ?? 0, getHistorySync(state, key).contiguousTo ?? 0);
+    const sinceUnread = isBlank(key) ? readId : Math.max(readId, heldId);
+    // A room without a read mark has no badge.
+    if (!state.netLeader || !readId || newestId <= sinceUnread) return;
+    sendRequest(key, { since_id: sinceUnread, limit: MAX_UNREAD_ROWS, preview: true });
+  }
+
+  function forgetConnection(): void {
+    timer.cancel();
     queue.clear();
-    drainTimer.cancel();
+    askedSinceSignIn.clear();
+    for (const key of unanswered) budgets.forget(key, "preview");
+    unanswered.clear();
   }
 
-  return { enqueue, clear, forgetTimes: spacing.clear };
+  return { refresh, onAnswer, forgetConnection, forgetUser: (): void => countedUpTo.clear() };
 }

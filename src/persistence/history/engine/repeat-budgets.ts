@@ -16,5 +16,10 @@ export function createRepeatBudgets() {
     return remainingMs <= 0;
   }
 
-  return { pass, record, clear: (): void => askedAt.clear() };
+  /** For a request that was lost: the next one may go at once. */
+  function forget(key: string, mode: string): void {
+    askedAt.delete(`${key}:${mode}`);
+  }
+
+  return { pass, record, forget, clear: (): void => askedAt.clear() };
 }

@@ -1,0 +1,73 @@
+import { expect, test, vi } from "vitest";
+import { dmKey } from "../../../core/model/chat-target";
+import { historyRig, idRange, useFakeClock } from "../../../testing/history-rig";
+import { incoming } from "../../../testing/messages";
+import { room } from "../../../testing/rooms";
+
+const contact = (number: number) => ({
+  id: `${number}`,
+  online: false,
+  unread: number === 3 ? 1 : 0,
+  last_seen_at: null,
+});
+
+/** Contacts 1 to 40, each with a message that is newer than the last contact's, and contact 41 with none. */
+function clientWithChats() {
+  useFakeClock();
+  const chats = idRange(1, 40).map((number) => [dmKey(`${number}`), [incoming(number)]]);
+  const rig = historyRig([], {
+    selected: null,
+    friends: idRange(1, 41).map(contact),
+    groups: [room("g")],
+    conversations: Object.fromEntries(chats),
+  });
+
+  function comeBack(): string[] {
+    rig.requests.length = 0;
+    rig.reconnect();
+    rig.history.refreshPreviews();
+    vi.advanceTimersByTime(2000);
+    return rig.requests.map(({ peer, room: roomId }) => peer ?? roomId ?? "");
+  }
+
+  return { rig, comeBack };
+}
+
+test("each sign-in refreshes the rooms, the unread and the most recent chats, and only once those with nothing to show", () => {
+  const { rig, comeBack } = clientWithChats();
+  const likeliest = ["g", "3", ...idRange(11, 40).reverse().map(String)];
+  expect(comeBack()).toEqual([...likeliest, "41"]);
+
+  rig.receive({ type: "history_result", peer: "41", before_id: 0, rows: [], preview: true });
+  expect(comeBack()).toEqual([]);
+  rig.disconnect();
+  expect(comeBack()).toEqual(likeliest);
+});
+
+test("a preview that was lost with the connection is asked for again", () => {
+  const { rig, comeBack } = clientWithChats();
+  comeBack();
+  rig.disconnect();
+  expect(comeBack()).toContain("41");
+});
+
+test("a tab that does not own the connection asks only for chats that have nothing to show", () => {
+  const { rig, comeBack } = clientWithChats();
+  rig.store.set({ netLeader: false });
+  expect(comeBack()).toEqual(["41", "g"]);
+});
+
+test("a room's unread messages are fetched for its badge, but not twice", () => {
+  const { rig, comeBack } = clientWithChats();
+  const answer = (fields: object) => rig.receive({ type: "history_result", room: "g", preview: true, ...fields });
+  const row = (id: number) => ({ id, from: "1", ts: id, text: "привет" });
+  comeBack();
+  answer({ before_id: 0, has_more: true, read_up_to_id: 50, rows: [row(54)] });
+  expect(rig.requests.at(-1)).toEqual({ type: "history", room: "g", since_id: 50, limit: 100, preview: true });
+  answer({ since_id: 50, read_up_to_id: 50, rows: idRange(51, 54).map(row) });
+  expect(rig.store.get().conversations["room:g"]).toHaveLength(4);
+
+  const { length } = rig.requests;
+  answer({ before_id: 0, has_more: true, read_up_to_id: 50, rows: [row(54)] });
+  expect(rig.requests).toHaveLength(length);
+});
