@@ -1,8 +1,8 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { fileKindLabel } from "../../core/format/files/file-badge";
 import { setImageSource } from "../../core/platform/object-urls";
 import { MIB } from "../../core/units";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
+import { renderMediaPlaceholder } from "./media-placeholder";
 import { isVideoNote, previewAspectRatio } from "./media-shape";
 import { renderMediaProgress } from "./transfer-progress";
 
@@ -36,14 +36,13 @@ function renderInlineVideo({ url, thumbUrl }: AttachmentInfo): HTMLElement {
   return video;
 }
 
-function renderStill({ name, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
+function renderStill({ name, size, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
   if (source) {
     const image = buildElement("img", { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name });
     setImageSource(image, source);
     return image;
   }
-  const word = fileKindLabel(isVideo ? "video" : "image");
-  return buildElement("div", { class: "chat-file-placeholder", "aria-hidden": true }, [word]);
+  return renderMediaPlaceholder({ name, size }, isVideo ? "video" : "image");
 }
 
 function renderPlayToggle(inline: boolean): HTMLElement {

@@ -1,9 +1,8 @@
 // What the preview passes read from the drawn chat, and the little that they change in it.
 
 import { getCachedMediaAspectRatio } from "../../chat/media/aspect-cache";
+import { renderMediaPlaceholder } from "../../chat/media/media-placeholder";
 import { queryAttachments } from "../../chat/scroll/drawn-lines";
-import { buildElement } from "../../core/dom/build-element";
-import { fileKindLabel } from "../../core/format/files/file-badge";
 import type { MediaKind } from "../../core/format/files/file-kind";
 import type { FileMeta } from "../../core/model/files";
 import { asInteger, asOneOf, asPositiveInteger } from "../../core/readers";
@@ -67,9 +66,9 @@ export function tidyPreview({ element, fileId, kind, inBand }: DrawnPreview): vo
   if (ratio) element.style.aspectRatio = String(ratio);
 }
 
-export function addPreviewPlaceholder({ element, kind }: DrawnPreview): void {
+export function addPreviewPlaceholder({ element, kind, ...file }: DrawnPreview): void {
   element.classList.add(EMPTY_CLASS);
   for (const media of element.querySelectorAll(`${IMAGE}, ${VIDEO}`)) media.remove();
   if (element.querySelector(".chat-file-placeholder")) return;
-  element.prepend(buildElement("div", { class: "chat-file-placeholder", "aria-hidden": true }, [fileKindLabel(kind)]));
+  element.prepend(renderMediaPlaceholder(file, kind));
 }

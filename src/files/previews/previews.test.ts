@@ -80,7 +80,7 @@ test("a picture that cannot be decoded is fetched once more and then left alone"
     await settle(5000);
     files.fileGet.finish("f1");
   }
-  expect([button.textContent, record()?.url, requested()]).toEqual(["Фото", undefined, ["f1"]]);
+  expect([button.textContent, record()?.url, requested()]).toEqual(["Фотофайл10 B", undefined, ["f1"]]);
   expect(reportIncident).toHaveBeenCalledWith("media_preview_failed", expect.anything(), expect.anything());
 });
 

@@ -39,13 +39,20 @@ export function normalizeMime(mime: Mime): string {
   return mime?.trim().toLowerCase() ?? "";
 }
 
+/** Picture types that browsers cannot draw: scans, and the sources of cameras and drawing programs. */
+const UNDRAWN_IMAGE_MIME = /^image\/(tiff|vnd\.(adobe|d)|x-(adobe|canon|nikon|photoshop|sony|xcf))/;
+const UNTYPED_MIMES = ["", "application/octet-stream"];
+
+/** Only an address has a query and a fragment; "#" and "?" belong to a file's name. */
+const ADDRESS = /^(?:[a-z][a-z\d+.-]*:\/\/|blob:|\/)/i;
+
 function isPdfMime(mime: Mime): boolean {
   return /^application\/pdf$|\+pdf$/.test(normalizeMime(mime));
 }
 
-/** The last path segment of a name or an address, without query and fragment, in lower case. */
+/** The name, or the last path segment of an address, in lower case. */
 function fileBaseName(name: string): string {
-  const path = name.replace(/[?#].*/s, "");
+  const path = ADDRESS.test(name) ? name.replace(/[?#].*/s, "") : name;
   const start = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1;
   return path.slice(start).trim().toLowerCase();
 }
@@ -62,8 +69,8 @@ export function detectDocumentKind(name: string, mime: Mime): DocumentKind | nul
 }
 
 function guessFromKeywords(name: string, mime: Mime): MediaKind | undefined {
-  // Words in the name are only a guess: "scan_001.pdf" is a document, not a picture.
-  if (detectDocumentKind(name, mime)) return undefined;
+  // Words in the name are only a guess: "scan_001.pdf" is a document, and a typed "video_player.js" a script.
+  if (!UNTYPED_MIMES.includes(normalizeMime(mime)) || detectDocumentKind(name, mime)) return undefined;
   const base = fileBaseName(name);
   return MEDIA_KINDS.find((kind) => KEYWORDS[kind].test(base));
 }
@@ -72,6 +79,7 @@ function guessFromKeywords(name: string, mime: Mime): MediaKind | undefined {
 export function detectFileKind(name: string, mime: Mime, hint?: string | null): FileKind {
   const type = normalizeMime(mime);
   const base = fileBaseName(name);
+  if (UNDRAWN_IMAGE_MIME.test(type)) return "file";
   return (
     MEDIA_KINDS.find((kind) => type.startsWith(`${kind}/`)) ??
     MEDIA_KINDS.find((kind) => EXTENSIONS[kind].test(base)) ??
