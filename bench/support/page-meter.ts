@@ -92,3 +92,16 @@ export async function timeToFrame(page: Page, type: string, action: () => Promis
   await action();
   return timing.evaluate(({ elapsed }) => elapsed);
 }
+
+/** Answers the longest task since the last call, in milliseconds on the clock; 0 when none took 50. */
+export async function watchLongTasks(page: Page): Promise<() => Promise<number>> {
+  const watch = await page.evaluateHandle(() => {
+    const durations: number[] = [];
+    const observer = new PerformanceObserver((list) => {
+      durations.push(...list.getEntries().map(({ duration }) => duration));
+    });
+    observer.observe({ type: "longtask" });
+    return { durations };
+  });
+  return () => watch.evaluate(({ durations }) => Math.max(0, ...durations.splice(0)));
+}

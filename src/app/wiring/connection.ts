@@ -3,8 +3,10 @@ import { getPageId } from "../../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
 import type { Gateway } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
-import { handleServerMessage } from "../../realtime/handlers/dispatcher";
+import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
+import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
+import { createPreviewBatch } from "../../realtime/handlers/messages/preview-batch";
 import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
 import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
 import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
@@ -34,6 +36,8 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     heldUpTo: features.historyFeature.heldUpTo,
   };
 
+  const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));
+
   function onAuthed(): void {
     const state = store.get();
     if (state.selfId) features.autoDownloadCachePolicyFeature.enforceFileCachePolicy(state.selfId);
@@ -60,6 +64,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
     onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
     dispatchServerMessage: (frame) => {
+      if (previews.take(frame)) return;
       handleServerMessage(frame, store, services);
       if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
     },

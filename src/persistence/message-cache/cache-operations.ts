@@ -17,6 +17,12 @@ export interface CachedPage {
   meta: HistoryCacheMeta | null;
 }
 
+export interface CacheablePage {
+  key: string;
+  lines: readonly ChatMessage[];
+  origin?: PageOrigin;
+}
+
 interface HistoryCacheRow {
   uid: string;
   id: number;
@@ -37,22 +43,29 @@ async function deleteRows({ messages, byConvo }: CacheStores, range: IDBKeyRange
   for (const key of await resultOf(byConvo.getAllKeys(range))) messages.delete(key);
 }
 
-export async function writePage(uid: string, key: string, lines: readonly ChatMessage[], origin: PageOrigin) {
+async function writePage(stores: CacheStores, uid: string, { key, lines, origin = {} }: CacheablePage): Promise<void> {
   const convo = convoOf(key);
   const rows = lines.flatMap<HistoryCacheRow>((msg) => {
     const id = serverMessageId(msg);
     return id === null ? [] : { uid, id, convo, ts: Math.max(0, msg.ts), msg };
   });
   const ids = rows.map((row) => row.id);
-  await transact("readwrite", async (stores) => {
-    const known = (await getMeta(stores, uid, key)) ?? emptyMeta(uid, convo);
-    if (origin.provenUpTo) await deleteRows(stores, convoRange(uid, convo, origin.provenUpTo));
-    const before = origin.provenUpTo ? { ...known, min_id: 0, max_id: 0 } : known;
-    const meta = metaAfterWrite(before, ids, origin);
-    if (meta.min_id > before.min_id) await deleteRows(stores, convoRange(uid, convo, meta.min_id - 1));
-    for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
-    stores.convos.put(meta);
-    scheduleHistoryCachePrune(uid, convo, origin.beforeId ? PRUNE_AFTER_OLDER_PAGE_MS : PRUNE_DELAY_MS);
+  const known = await getMeta(stores, uid, key);
+  const before = { ...(known ?? emptyMeta(uid, convo)), ...(origin.provenUpTo && { min_id: 0, max_id: 0 }) };
+  const meta = metaAfterWrite(before, ids, origin);
+  const goneUpTo = Math.max(origin.provenUpTo ?? 0, meta.min_id > before.min_id ? meta.min_id - 1 : 0);
+  // Without a meta there are no rows either.
+  if (known && goneUpTo) await deleteRows(stores, convoRange(uid, convo, goneUpTo));
+  for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
+  stores.convos.put(meta);
+  // A single preview cannot fill the cache, and there may be thousands of them.
+  if (origin.preview && rows.length <= 1) return;
+  scheduleHistoryCachePrune(uid, convo, origin.beforeId ? PRUNE_AFTER_OLDER_PAGE_MS : PRUNE_DELAY_MS);
+}
+
+export function writePages(uid: string, pages: readonly CacheablePage[]) {
+  return transact("readwrite", async (stores) => {
+    for (const page of pages) await writePage(stores, uid, page);
   });
 }
 

@@ -3,7 +3,7 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import type { ChatMessage } from "../../core/model/message";
 import type { PageOrigin } from "./cache-meta";
-import type { CachedPage } from "./cache-operations";
+import type { CacheablePage, CachedPage } from "./cache-operations";
 
 type UserId = string | null;
 type Operations = typeof import("./cache-operations");
@@ -18,8 +18,13 @@ async function run<Result>(userId: UserId, operate: (cache: Operations, uid: str
   return cache && operate(cache, userId);
 }
 
-export function writeHistoryCachePage(userId: UserId, key: string, lines: ChatMessage[], origin: PageOrigin = {}) {
-  return run(userId, (cache, uid) => cache.writePage(uid, key, lines, origin));
+/** All pages go in one transaction, which costs more than what it writes. */
+export function writeHistoryCachePages(userId: UserId, pages: readonly CacheablePage[]) {
+  return run(userId, (cache, uid) => cache.writePages(uid, pages));
+}
+
+export function writeHistoryCachePage(userId: UserId, key: string, lines: ChatMessage[], origin?: PageOrigin) {
+  return writeHistoryCachePages(userId, [{ key, lines, origin }]);
 }
 
 export function updateCachedMessage(userId: UserId, id: number, update: (line: ChatMessage) => ChatMessage) {

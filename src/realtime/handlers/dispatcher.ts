@@ -4,7 +4,7 @@ import { authHandlers } from "./account/auth-handlers";
 import { pushHandlers } from "./account/push-handlers";
 import { sessionsHandlers } from "./account/sessions-handlers";
 import { updateHandlers } from "./account/update-handlers";
-import type { FrameHandlers, FrameServices } from "./frame-handlers";
+import type { FrameContext, FrameHandlers, FrameServices } from "./frame-handlers";
 import { acknowledgementHandlers } from "./messages/acknowledgements";
 import { historyHandlers } from "./messages/history-handlers";
 import { messageChangeHandlers } from "./messages/message-changes";
@@ -48,7 +48,11 @@ export const HANDLER_GROUPS: readonly FrameHandlers[] = [
 
 const handlerByType = new Map(HANDLER_GROUPS.flatMap((group) => Object.entries(group)));
 
+export function frameContext(store: Store, services: FrameServices): FrameContext {
+  return { ...services, state: store.get(), patch: (update) => store.set(update) };
+}
+
 /** Applies one frame to the state. A type that no group knows changes nothing. */
 export function handleServerMessage(frame: GatewayMessage, store: Store, services: FrameServices): void {
-  handlerByType.get(frame.type)?.(frame, { ...services, state: store.get(), patch: (update) => store.set(update) });
+  handlerByType.get(frame.type)?.(frame, frameContext(store, services));
 }

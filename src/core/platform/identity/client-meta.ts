@@ -61,7 +61,16 @@ function describeNativeShell(): Partial<ClientMeta> {
   };
 }
 
+let knownZone: { name: string | undefined; offset: number } | undefined;
+
+/** Asked at every sign-in, and slow to find out, so the zone is looked up again only when the clock has moved. */
 function getTimeZone(): string | undefined {
+  const offset = new Date().getTimezoneOffset();
+  if (knownZone?.offset !== offset) knownZone = { name: readTimeZone(), offset };
+  return knownZone.name;
+}
+
+function readTimeZone(): string | undefined {
   try {
     return Intl.DateTimeFormat().resolvedOptions().timeZone;
   } catch {

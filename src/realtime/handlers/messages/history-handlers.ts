@@ -3,11 +3,12 @@ import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { asFlag, type UnknownRecord } from "../../../core/readers";
 import { withEntry } from "../../../core/records";
+import { updateChats } from "../../../persistence/history/chat-slices";
 import { type HistoryResult, readHistoryResult } from "../../../persistence/history/history-result";
 import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
 import { provenUpTo } from "../../../persistence/history/whole-chat";
-import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
+import { writeHistoryCachePages } from "../../../persistence/message-cache/history-cache";
 import { withoutHidden } from "../../../persistence/messages/local-removal";
 import { settleRows } from "../../../persistence/outbox/match-rows";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
@@ -15,29 +16,50 @@ import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { removeDeletedMessages } from "./deleted-messages";
 import { normalizeReactions, readWireMessage } from "./wire-message";
 
-export const historyHandlers = { history_result: applyHistoryResult } satisfies FrameHandlers;
+export const historyHandlers = {
+  history_result: (frame, context) => applyHistoryResults([frame], context),
+} satisfies FrameHandlers;
 
-function applyHistoryResult(frame: UnknownRecord, context: FrameContext): void {
+/** Applies answers that came one after another in a single update. */
+export function applyHistoryResults(frames: readonly UnknownRecord[], context: FrameContext): void {
+  const { selfId, lastRead } = context.state;
+  const pages = frames.flatMap((frame) => readPage(frame, context) ?? []);
+  if (pages.length === 0) return;
+  void writeHistoryCachePages(selfId, pages);
+  for (const { key, goneIds } of pages) removeDeletedMessages(context, key, goneIds);
+
+  const marks = pages.reduce(withReadMark, lastRead);
+  if (marks !== lastRead && selfId) saveLastReadForUser(selfId, marks);
+  context.patch((state) => {
+    const marked = marks === lastRead ? state : { ...state, lastRead: marks };
+    return updateChats(
+      marked,
+      pages.map(({ key }) => key),
+      (part) => pages.reduce(withPage, part),
+    );
+  });
+}
+
+function readPage(frame: UnknownRecord, { state, heldUpTo }: FrameContext) {
   const answer = readHistoryResult(frame);
-  if (!answer) return;
-  const { key, room, readUpToId, deletedIds } = answer;
-  const { selfId, lastRead, conversations } = context.state;
-  const rows = readRows(answer, selfId);
-  const held = conversations[key] ?? [];
-  const provenId = provenUpTo(held, answer, context.heldUpTo(key));
-  void writeHistoryCachePage(selfId, key, rows, { ...answer, provenUpTo: provenId });
-  removeDeletedMessages(context, key, [...deletedIds, ...missingIds(held, rows, provenId)]);
+  if (!answer) return null;
+  const { key, deletedIds } = answer;
+  const held = state.conversations[key] ?? [];
+  const lines = readRows(answer, state.selfId);
+  const provenId = provenUpTo(held, answer, heldUpTo(key));
+  const goneIds = [...deletedIds, ...missingIds(held, lines, provenId)];
+  return { key, answer, lines, goneIds, origin: { ...answer, provenUpTo: provenId } };
+}
 
+type Page = NonNullable<ReturnType<typeof readPage>>;
+
+function withReadMark(lastRead: AppState["lastRead"], { key, answer: { room, readUpToId } }: Page) {
   const mark = room && raisedMark(lastRead[key], readUpToId ?? 0);
-  const marks = mark && withEntry(lastRead, key, mark);
-  if (marks && selfId) saveLastReadForUser(selfId, marks);
-  context.patch((state) =>
-    withRows(
-      { ...settleRows(state, key, withoutHidden(state, rows)), ...(marks && { lastRead: marks }) },
-      answer,
-      rows,
-    ),
-  );
+  return mark ? withEntry(lastRead, key, mark) : lastRead;
+}
+
+function withPage(state: AppState, { key, answer, lines }: Page): AppState {
+  return withRows(settleRows(state, key, withoutHidden(state, lines)), answer, lines);
 }
 
 function missingIds(held: ChatMessage[], rows: ChatMessage[], provenId: number | null): number[] {
