@@ -52,7 +52,7 @@ test("when history stays silent, an unanswered message is sent again rather than
   server.deliver();
   await settle();
   server.serve();
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(30_000);
   server.serve();
   expect(server.texts()).toEqual(["hi"]);
   await run(1000);

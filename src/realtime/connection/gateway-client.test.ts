@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { stubSockets } from "../../testing/fakes/fake-socket";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { GatewayClient } from "./gateway-client";
@@ -122,4 +122,38 @@ test("garbage is dropped, and a fault in handling a frame is logged without the 
   expect(listener.onMessage.mock.calls.map(([frame]) => frame.type)).toEqual(["auth_ok", "welcome"]);
   expect(log).toHaveBeenCalledOnce();
   expect(JSON.stringify(log.mock.calls)).not.toContain("secret");
+});
+
+describe("a socket on which nothing comes in any more", () => {
+  const message = { type: "send", to: "7", text: "да" } as const;
+
+  test("is given up when an answer has been due for 45 seconds, and another takes its place", () => {
+    const { client, sockets, statuses } = startClient();
+    sockets.latest().accept();
+    client.send(message);
+    vi.advanceTimersByTime(30_000);
+    sockets.latest().push({ type: "presence_update" });
+    vi.advanceTimersByTime(44_000);
+    expect(statuses.at(-1)).toBe("connected");
+    vi.advanceTimersByTime(7000);
+    expect(statuses.slice(-2)).toEqual(["disconnected: timeout", "connecting"]);
+    expect(sockets.all.map(({ readyState }) => readyState)).toEqual([2, 0]);
+  });
+
+  test.each([
+    ["no answer is due", { type: "message_read", peer: "7" }, null, 0],
+    ["the answer has come", message, { type: "message_delivered", to: "7", id: 1 }, 0],
+    ["the message is still behind an upload that moves on", message, null, 1000],
+  ] as const)("is kept when %s", (_, frame, answer, drainedPerSecond) => {
+    const { client, sockets } = startClient();
+    const socket = sockets.latest();
+    socket.accept();
+    client.send(frame);
+    if (answer) socket.push(answer);
+    for (let second = 0; second < 120; second++) {
+      socket.bufferedAmount = drainedPerSecond * (120 - second);
+      vi.advanceTimersByTime(1000);
+    }
+    expect(sockets.all).toHaveLength(1);
+  });
 });

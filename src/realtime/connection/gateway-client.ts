@@ -5,6 +5,7 @@ import { parseJson } from "../../core/readers";
 import type { Gateway, GatewayRole, SocketListener } from "./gateway";
 import { deliverFrame, readGatewayMessage } from "./inbound-frame";
 import { reconnectDelayMs } from "./reconnect-delay";
+import { watchForSilence } from "./silence-watch";
 
 const PING_INTERVAL_MS = 10_000;
 const STABLE_AFTER_MS = 10_000;
@@ -24,6 +25,7 @@ export class GatewayClient implements Gateway {
   private stableTimer: Timer;
   private pingTimer: Timer;
   private cancelWait: (() => void) | null = null;
+  private silenceWatch: ReturnType<typeof watchForSilence> | null = null;
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
@@ -81,6 +83,7 @@ export class GatewayClient implements Gateway {
     if (this.socket?.readyState !== WebSocket.OPEN) return false;
     try {
       this.socket.send(JSON.stringify(frame));
+      this.silenceWatch?.onWritten(frame);
       return true;
     } catch {
       return false;
@@ -101,18 +104,19 @@ export class GatewayClient implements Gateway {
     // A closing socket can outlive the start of its successor; its late events must change nothing.
     const on = <Name extends keyof WebSocketEventMap>(name: Name, handle: (event: WebSocketEventMap[Name]) => void) =>
       socket.addEventListener(name, (event) => this.socket === socket && handle(event));
-    on("open", () => this.handleOpen());
+    on("open", () => this.handleOpen(socket));
     on("message", (event) => this.handleData(event.data));
     on("close", (event) => this.handleLoss(this.closeDetail(event)));
   }
 
-  private handleOpen(): void {
+  private handleOpen(socket: WebSocket): void {
     const ping = () => this.write({ type: "ping" });
     this.lastOpenAt = Date.now();
     this.pingTimer = setInterval(ping, PING_INTERVAL_MS);
     this.stableTimer = setTimeout(() => {
       this.attempts = 0;
     }, STABLE_AFTER_MS);
+    this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
     this.listener.onStatus({ conn: "connected" });
     ping();
   }
@@ -120,8 +124,16 @@ export class GatewayClient implements Gateway {
   private handleData(data: unknown): void {
     const frame = typeof data === "string" && readGatewayMessage(parseJson(data));
     if (!frame) return;
+    this.silenceWatch?.onHeard(frame.type);
     deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
     deliverFrame(frame, () => this.listener.onMessage(frame));
+  }
+
+  /** On a dead route the close event can be minutes away. */
+  private giveUp(socket: WebSocket): void {
+    this.socket = null;
+    socket.close();
+    this.handleLoss("timeout");
   }
 
   private handleLoss(detail: string): void {
@@ -154,6 +166,7 @@ export class GatewayClient implements Gateway {
     clearTimeout(this.reconnectTimer);
     clearTimeout(this.stableTimer);
     clearInterval(this.pingTimer);
+    this.silenceWatch?.stop();
     this.cancelWait?.();
     this.cancelWait = null;
   }

@@ -12,6 +12,7 @@ export class FakeSocket extends EventTarget {
   /** What the client wrote, pings aside. */
   readonly written: GatewayMessage[] = [];
   pings = 0;
+  bufferedAmount = 0;
 
   send(text: string): void {
     const frame: GatewayMessage = JSON.parse(text);
