@@ -2,6 +2,7 @@ import { expect } from "@playwright/test";
 import { afterPaint, composer, distanceFromBottom, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
+import { openInViewer, silentWav, viewer } from "../support/viewer";
 
 test("the unread divider stays while its messages are read, and goes after a trip back to the bottom", async ({
   anna,
@@ -27,6 +28,55 @@ test("the unread divider stays while its messages are read, and goes after a tri
   await scrollChatTo(page, 100_000);
   await write("Второй ответ");
   await expect(page.locator(".msg-unread")).toHaveCount(0);
+});
+
+test("a divider marks what came while nobody looked, and nothing that the reader watches arriving", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 60);
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const divider = page.locator(".msg-unread");
+  for (const text of ["Раз", "Два"]) {
+    seed.message(boris, anna, text, { live: true });
+    await expect(line(page, text)).toBeInViewport();
+  }
+  await expect(divider).toHaveCount(0);
+
+  const comeBack = gateway.goDown();
+  for (const text of ["Три", "Четыре"]) seed.message(boris, anna, text, { unread: true });
+  comeBack();
+  await expect(line(page, "Четыре")).toBeInViewport({ timeout: 15_000 });
+  await expect(page.locator(".msg-unread + .msg")).toContainText("Три");
+
+  seed.message(boris, anna, "Пять", { live: true });
+  await expect(line(page, "Пять")).toBeInViewport();
+  await expect(divider).toHaveText("Непрочитанные2");
+});
+
+test("a look at a picture leaves the voice note playing and the unread divider in place", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: "voice.wav", mime: "audio/wav", bytes: silentWav(60) });
+  await seed.picture(boris, anna, { name: "a.jpg", unread: true });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const voice = page.locator(".chat-voice");
+  await voice.getByRole("button").first().click();
+  await expect(voice).toHaveAttribute("data-voice-state", "playing");
+
+  await openInViewer(page, "a.jpg");
+  await page.keyboard.press("Escape");
+  await expect(viewer(page)).toBeHidden();
+  await expect(voice).toHaveAttribute("data-voice-state", "playing");
+  await expect(page.locator(".msg-unread + .msg")).toContainText("a.jpg");
 });
 
 test.describe("on a phone", () => {

@@ -19,11 +19,11 @@ export function naturalWidth(image: Locator): Promise<number> {
   return image.evaluate((element: HTMLImageElement) => element.naturalWidth);
 }
 
-/** One second of a silent 8-bit mono recording. */
-export function silentWav(): Buffer {
-  const samples = 8000;
+/** A silent 8-bit mono recording. */
+export function silentWav(seconds = 1): Buffer {
+  const samples = 8000 * seconds;
   const header = Buffer.from("RIFF....WAVEfmt ....................data....");
-  const numbers = { 4: 36 + samples, 16: 16, 20: 0x1_0001, 24: samples, 28: samples, 32: 0x8_0001, 40: samples };
+  const numbers = { 4: 36 + samples, 16: 16, 20: 0x1_0001, 24: 8000, 28: 8000, 32: 0x8_0001, 40: samples };
   for (const [offset, value] of Object.entries(numbers)) header.writeUInt32LE(value, Number(offset));
   return Buffer.concat([header, Buffer.alloc(samples, 128)]);
 }

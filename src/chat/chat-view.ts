@@ -28,6 +28,8 @@ export function describeChatView(state: AppState, target: ChatTarget) {
       reconcilePending,
       hasMore: hasMore ?? (loaded && cursor !== null),
     },
+    /** The viewer lies over the chat. */
+    covered: state.modal?.kind === "file_viewer",
     mobileUi: isMobileLikeUi(),
     peerOnline: state.friends.some(({ id, online }) => online && id === target.id),
     searchActive,
@@ -49,6 +51,7 @@ export function buildChatRenderState(view: ChatView) {
     selectedKind: view.target.kind,
     msgsRef: view.msgs,
     ...view.history,
+    covered: view.covered,
     mobileUi: view.mobileUi,
     peerOnline: view.peerOnline,
     searchOpen: state.chatSearchOpen,

@@ -2,7 +2,7 @@ import { oncePerFrame } from "../core/async/next-frame";
 import { setAttribute, setChildren, setHidden } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppState } from "../core/model/app-state";
-import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
+import { getDrawnTarget } from "../core/model/state/selected-chat";
 import { hasSameFields } from "../core/records";
 import type { VirtualLimits } from "../persistence/history/virtual-window";
 import { resolveAlbumLayoutOptions } from "./album/album-frame";
@@ -80,7 +80,7 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     lines.renderChatLines({
       ...view,
       ...range,
-      ...placeUnreadDivider(view, range.virtualStart),
+      ...placeUnreadDivider(view, range.virtualStart, place.kind === "end"),
       chatKey: key,
       boardUi: target.kind === "board",
       searchHits: new Set(hits),
@@ -111,10 +111,10 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   }
 
   function renderChat(state: AppState): void {
-    const target = getSelectedTargetAllowingMenu(state);
+    const target = getDrawnTarget(state);
     if (!target) {
       hideChat();
-      if (!state.selected) leftAt = null;
+      if (!state.selected) leftAt = runtime.unreadPin = null;
       setChildren(chatHost, []);
       return;
     }

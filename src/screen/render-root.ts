@@ -3,7 +3,7 @@ import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
 import type { ChatTarget } from "../core/model/chat-target";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
-import { getSelectedTargetAllowingMenu } from "../core/model/state/selected-chat";
+import { getDrawnTarget } from "../core/model/state/selected-chat";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
 import { createComposerView } from "./composer/composer-view";
 import { createDialogRouter } from "./dialogs/dialog-router";
@@ -25,7 +25,7 @@ interface RenderRootOptions {
 }
 
 function composerTarget(state: AppState): ChatTarget | null {
-  return resolveOverlaySurface(state).fullScreenActive ? null : getSelectedTargetAllowingMenu(state);
+  return resolveOverlaySurface(state).fullScreenActive ? null : getDrawnTarget(state);
 }
 
 /** Draws the whole screen from the state. It writes only into the frame, never the state, and sends nothing. */

@@ -22,6 +22,8 @@ interface AlbumSource {
   msgs: readonly ChatMessage[];
   mobileUi: boolean;
   virtualEnd: number;
+  /** The message before which the unread divider stands, which also parts an album; -1 for none. */
+  unreadInsertIdx: number;
 }
 
 function isAlbumMedia({ kind }: ChatMessage, info: AttachmentInfo): boolean {
@@ -45,7 +47,7 @@ export function collectAlbumRun(source: AlbumSource, startIdx: number): AlbumRun
   let caption = captionFromText(first.msg.text);
   while (run.length < MAX_ALBUM_ITEMS) {
     const last = lastAlbumItem(run);
-    const next = albumItemAt(source, last.idx + 1);
+    const next = last.idx + 1 === source.unreadInsertIdx ? null : albumItemAt(source, last.idx + 1);
     if (!next || dayKey(next.msg.ts) !== dayKey(last.msg.ts) || !isSameMessageGroup(last.msg, next.msg)) break;
     const nextCaption = captionFromText(next.msg.text);
     if (caption && nextCaption && nextCaption !== caption) break;

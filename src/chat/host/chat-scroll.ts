@@ -28,10 +28,11 @@ interface ScrollFacts {
 
 /** The divider stays until the user has left the bottom by hand and then come back to it. */
 function trackUnreadDivider(host: Element, { key, nearBottom, byUser }: ScrollFacts): void {
-  const { unreadAnchors, unreadClearArmed } = getChatHistoryViewportRuntime(host);
-  if (!unreadAnchors.has(key)) unreadClearArmed.delete(key);
-  else if (!nearBottom && byUser) unreadClearArmed.add(key);
-  else if (nearBottom && unreadClearArmed.delete(key)) unreadAnchors.delete(key);
+  const runtime = getChatHistoryViewportRuntime(host);
+  const pin = runtime.unreadPin;
+  if (pin?.key !== key) return;
+  if (nearBottom && pin.mayGo) runtime.unreadPin = null;
+  else if (!nearBottom && byUser) pin.mayGo = true;
 }
 
 function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: ScrollFacts): void {

@@ -56,6 +56,7 @@ test.each<[string, ChatMessage[], string, Partial<ChatLinesOptions>?]>([
   ["the divider", [incoming(1), incoming(2)], "date single unread single", { unreadInsertIdx: 1 }],
   ["a board", [incoming(1), incoming(2)], "date start middle", { boardUi: true }],
   ["a window", [1, 2, 3, 4].map((id) => incoming(id)), "middle middle", { virtualStart: 1, virtualEnd: 3 }],
+  ["an album", [1, 2, 3, 4].map((id) => photo(id)), "date single[0-1] unread single[2-3]", { unreadInsertIdx: 2 }],
   ["photos 121 s apart", [photo(0), photo(121)], "date single[0-1]"],
   ["photos 122 s apart", [photo(0), photo(122)], "date single single"],
   ["thirteen photos", Array.from({ length: 13 }, (_, id) => photo(id)), "date start[0-11] end"],

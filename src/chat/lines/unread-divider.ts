@@ -26,7 +26,7 @@ interface UnreadDividerOptions {
   virtualStart: number;
 }
 
-const NO_DIVIDER: UnreadDivider = { unreadIdx: -1, unreadCount: 0, unreadInsertIdx: -1, anchor: null };
+export const NO_DIVIDER: UnreadDivider = { unreadIdx: -1, unreadCount: 0, unreadInsertIdx: -1, anchor: null };
 
 /** The user's own messages and system lines are never news to the user. */
 function firstIncomingIndex(msgs: readonly ChatMessage[], from: number): number | null {

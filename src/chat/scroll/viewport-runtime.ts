@@ -24,6 +24,15 @@ export interface ScrollAnchor {
   scrollTop: number;
 }
 
+/** Keeps the unread divider at its message while the read mark moves on. */
+interface UnreadPin {
+  key: string;
+  anchor: MessageAnchor;
+  count: number;
+  /** Set once the reader has left the bottom by hand: the divider then goes on the return to it. */
+  mayGo: boolean;
+}
+
 /** The messages on the page: those from `start` up to, but without, `end`. */
 interface DrawnWindow {
   key: string;
@@ -39,9 +48,7 @@ interface ChatViewportRuntime {
   shiftAnchor: ScrollAnchor | null;
   compensatedAt: number;
   virtualAvgHeights: Map<string, number>;
-  unreadAnchors: Map<string, MessageAnchor>;
-  /** Chats whose unread divider goes on the next return to the bottom. */
-  unreadClearArmed: Set<string>;
+  unreadPin: UnreadPin | null;
   drawn: DrawnWindow | null;
   /** Set while a chat that has just opened shows only its newest lines: draws the others. */
   drawRest: (() => void) | null;
@@ -57,8 +64,7 @@ function blankRuntime(): ChatViewportRuntime {
     shiftAnchor: null,
     compensatedAt: 0,
     virtualAvgHeights: new Map(),
-    unreadAnchors: new Map(),
-    unreadClearArmed: new Set(),
+    unreadPin: null,
     drawn: null,
     drawRest: null,
     windowRequest: null,
@@ -71,10 +77,11 @@ export function getChatHistoryViewportRuntime(host: Element): ChatViewportRuntim
   return runtime;
 }
 
-/** A jump asked for from a dialog outlives the reset: it is carried out when the chat comes back. */
+/** When the chat comes back, its unread divider is where it was, and a jump asked for from a dialog is carried out. */
 export function resetChatHistoryViewportRuntime(host: Element): void {
   const runtime = getChatHistoryViewportRuntime(host);
-  Object.assign(runtime, blankRuntime(), { windowRequest: runtime.windowRequest });
+  const { windowRequest, unreadPin } = runtime;
+  Object.assign(runtime, blankRuntime(), { windowRequest, unreadPin });
 }
 
 /** The chat that the host shows; empty while it shows anything else. */

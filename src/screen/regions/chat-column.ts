@@ -3,7 +3,7 @@ import { setChildren, setHidden } from "../../core/dom/reconcile";
 import { type AppLayout, setChatTopShown } from "../../core/layout/app-layout";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState, PageName } from "../../core/model/app-state";
-import { hasSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
+import { getDrawnTarget } from "../../core/model/state/selected-chat";
 import { createMainPages } from "./main-pages";
 
 /** The open conversation, as the screen drives it. */
@@ -45,7 +45,7 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
     lastPage = state.page;
     layout.chat.classList.toggle("chat-page", state.page !== "main" || inlineDialog !== null);
 
-    if (!hasSelectedTargetAllowingMenu(state)) {
+    if (!getDrawnTarget(state)) {
       hideChatSurfaces();
       if (entered) chatHost.scrollTop = 0;
     }

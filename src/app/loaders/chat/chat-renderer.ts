@@ -3,7 +3,7 @@ import { lazyModule } from "../../../core/async/lazy-module";
 import { buildElement } from "../../../core/dom/build-element";
 import { setChildren, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
-import { hasSelectedTargetAllowingMenu } from "../../../core/model/state/selected-chat";
+import { getDrawnTarget } from "../../../core/model/state/selected-chat";
 import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../../core/store";
 
@@ -34,7 +34,7 @@ export function createChatRendererLoader({ store, chatHost, fetchRenderer }: Cha
 
   function renderChat(state: AppState): void {
     const loaded = renderer.peek();
-    const waiting = !loaded && hasSelectedTargetAllowingMenu(state);
+    const waiting = !loaded && getDrawnTarget(state) !== null;
     if (loaded) loaded.renderChat(state);
     else setChildren(chatHost, [waiting && standIn]);
     if (waiting) renderer.whenLoaded(replaceStandIn);

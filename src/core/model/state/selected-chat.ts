@@ -16,6 +16,13 @@ export function getSelectedTargetAllowingMenu(state: AppState): ChatTarget | nul
   return state.page === "main" && !covered ? state.selected : null;
 }
 
+/** The chat on the page, seen or not: a context menu and the viewer lie over it, any other dialog takes its place. */
+export function getDrawnTarget(state: AppState): ChatTarget | null {
+  return state.modal?.kind === "file_viewer" && state.page === "main"
+    ? state.selected
+    : getSelectedTargetAllowingMenu(state);
+}
+
 function keyOf(target: ChatTarget | null): string {
   return target ? conversationKey(target) : "";
 }
@@ -30,10 +37,6 @@ export function getSelectedChatKeyAllowingMenu(state: AppState): string {
 
 export function hasSelectedTarget(state: AppState): boolean {
   return getSelectedTarget(state) !== null;
-}
-
-export function hasSelectedTargetAllowingMenu(state: AppState): boolean {
-  return getSelectedTargetAllowingMenu(state) !== null;
 }
 
 export function isSelectedDm(state: AppState, userId: string): boolean {
