@@ -40,7 +40,6 @@ export function installStoreRenderLoop(
     if (target.kind === "dm" && features.chatBottom.isChatAtEnd(conversationKey(target))) {
       features.readReceiptsFeature.maybeSendMessageRead(target.id);
     }
-    if (!media.mobileSidebarMq.matches) features.composerFocus.scheduleFocusComposer();
   }
 
   /** Lookups that waited for the connection go out as soon as it is back. */

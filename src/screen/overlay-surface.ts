@@ -8,31 +8,21 @@ const OVERLAY_SURFACES = ["overlay-auth", "overlay-context", "overlay-viewer"] a
 type OverlaySurface = (typeof OVERLAY_SURFACES)[number];
 export type FullScreenKind = (typeof FULL_SCREEN_KINDS)[number];
 
-interface OverlaySurfaceState {
-  fullScreenKind: FullScreenKind | null;
-  fullScreenActive: boolean;
-  inlineModal: boolean;
-  overlaySurface: OverlaySurface | null;
+export function getFullScreenKind({ modal, authed }: AppState): FullScreenKind | null {
+  return asOneOf(modal?.kind, FULL_SCREEN_KINDS) ?? (authed ? null : "auth");
 }
 
-function surfaceOfDialog({ modal }: AppState): OverlaySurface | null {
+/** Where a dialog lies over the app; null for one that takes the place of the chat. */
+export function surfaceOfDialog({ modal }: AppState): OverlaySurface | null {
   if (modal?.kind === "context_menu") return "overlay-context";
   return modal?.kind === "file_viewer" || modal?.kind === "call" ? "overlay-viewer" : null;
 }
 
-/** Which surface is in front: a full screen, the overlay, or a dialog inside the chat column. */
-export function resolveOverlaySurface(state: AppState): OverlaySurfaceState {
-  const fullScreenKind = asOneOf(state.modal?.kind, FULL_SCREEN_KINDS) ?? (state.authed ? null : "auth");
-  const overlaySurface = fullScreenKind ? "overlay-auth" : surfaceOfDialog(state);
-  return {
-    fullScreenKind,
-    fullScreenActive: fullScreenKind !== null,
-    inlineModal: state.modal !== null && overlaySurface === null,
-    overlaySurface,
-  };
-}
-
-export function syncOverlayRoot(root: HTMLElement, surface: OverlaySurface | null, element: HTMLElement | null): void {
+export function syncOverlayRoot(
+  root: HTMLElement,
+  surface: OverlaySurface | null,
+  element: HTMLElement | undefined,
+): void {
   const shown = surface && element;
   root.classList.toggle("hidden", !shown);
   for (const name of OVERLAY_SURFACES) root.classList.toggle(name, Boolean(shown) && surface === name);

@@ -1,17 +1,19 @@
+import { focusElement } from "../core/dom/focus";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
-import type { ChatTarget } from "../core/model/chat-target";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
 import { getDrawnTarget } from "../core/model/state/selected-chat";
-import { isMobileLikeUi } from "../core/platform/device/device-traits";
+import { isCoarsePointerUi, isMobileLikeUi } from "../core/platform/device/device-traits";
 import { createComposerView } from "./composer/composer-view";
 import { createDialogRouter } from "./dialogs/dialog-router";
 import { routeDialog } from "./dialogs/dialog-routes";
+import { createFocusKeeper } from "./focus-keeper";
 import { renderFooterNav } from "./frame/footer-nav";
 import { renderHeader } from "./frame/header";
 import { createFullScreens } from "./full-screen/full-screens";
-import { resolveOverlaySurface, syncOverlayRoot } from "./overlay-surface";
+import { createUnseenReturn } from "./full-screen/unseen-return";
+import { getFullScreenKind, surfaceOfDialog, syncOverlayRoot } from "./overlay-surface";
 import { type ChatRegion, createChatColumn } from "./regions/chat-column";
 import { createRightPanel } from "./regions/right-panel";
 import { createSidebarView } from "./sidebar/sidebar-view";
@@ -24,8 +26,9 @@ interface RenderRootOptions {
   redraw: () => void;
 }
 
-function composerTarget(state: AppState): ChatTarget | null {
-  return resolveOverlaySurface(state).fullScreenActive ? null : getDrawnTarget(state);
+/** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
+function withoutInterruption(state: AppState): AppState {
+  return state.selfId && !state.authed ? { ...state, authed: true, conn: "connected" } : state;
 }
 
 /** Draws the whole screen from the state. It writes only into the frame, never the state, and sends nothing. */
@@ -35,7 +38,11 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const renderRightPanel = createRightPanel({ rightCol: layout.rightCol, actions, redraw });
   const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
   const fullScreens = createFullScreens(actions);
+  const isUnseenReturn = createUnseenReturn(redraw);
   const renderSidebar = createSidebarView({ layout, actions, redraw });
+  // A finger that wants to write taps the composer; the keyboard does not rise by itself.
+  const app = { root: document.body, focus: () => isCoarsePointerUi() || focusElement(layout.input) };
+  const focusKeeper = createFocusKeeper(app);
 
   /** The chats stay drawn under a full screen, so they are put out of the keyboard's reach. */
   function setCovered(covered: boolean): void {
@@ -46,28 +53,33 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     }
   }
 
-  function renderApp(state: AppState): void {
-    const { fullScreenKind, fullScreenActive, inlineModal, overlaySurface } = resolveOverlaySurface(state);
+  function renderApp(latest: AppState): void {
+    const focused = document.activeElement;
+    const state = withoutInterruption(latest);
+    const fullScreenKind = getFullScreenKind(isUnseenReturn(latest) ? state : latest);
     const mobileUi = isMobileLikeUi();
-    setCovered(fullScreenActive);
-    renderComposer(state, composerTarget(state), mobileUi);
+    setCovered(fullScreenKind !== null);
+    renderComposer(state, getDrawnTarget(state), mobileUi);
     renderHeader(layout, state);
 
     // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
     const dialog = dialogs.renderModal(state);
-    const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, state);
-    renderChatColumn(state, inlineModal ? dialog : null, mobileUi);
+    const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, latest);
+    const dialogSurface = surfaceOfDialog(state);
+    renderChatColumn(state, dialogSurface || !dialog ? null : dialog.root, mobileUi);
     // After the chat: reading its scroll position forces a layout, which need not include the sidebar's changes.
     renderSidebar(state);
-    renderRightPanel(state, isRightPanelDocked(state, { fullScreenActive, mobileUi }) ? state.rightPanel : null);
+    renderRightPanel(state, isRightPanelDocked(state, { mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);
-    syncOverlayRoot(layout.overlay, overlaySurface, fullScreen ?? dialog);
-    dialogs.syncFocus(fullScreen !== null);
+    const front = fullScreen ?? dialog;
+    syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
+    focusKeeper.settle(front ?? app, focused);
   }
 
   /** All that shows typed text: the composer's controls, and the draft in the chat's row. */
-  function renderTyping(state: AppState): void {
-    renderComposer(state, composerTarget(state), isMobileLikeUi());
+  function renderTyping(latest: AppState): void {
+    const state = withoutInterruption(latest);
+    renderComposer(state, getDrawnTarget(state), isMobileLikeUi());
     renderSidebar(state);
   }
 

@@ -6,6 +6,7 @@ import type { AppState } from "../core/model/app-state";
 import type { ModalState } from "../core/model/dialogs/modal-state";
 import { createDialogRouter } from "../screen/dialogs/dialog-router";
 import { routeDialog } from "../screen/dialogs/dialog-routes";
+import { createFocusKeeper } from "../screen/focus-keeper";
 import { signedInStore } from "./app-store";
 
 /** Puts a dialog on the page through the real router, with every action a spy, and waits for its first focus. */
@@ -16,10 +17,13 @@ export async function openDialog(modal: ModalState, overrides: Partial<AppState>
   document.body.replaceChildren(host);
 
   function redraw(): void {
-    setChildren(host, [router.renderModal(store.get())]);
-    router.syncFocus(false);
+    const dialog = router.renderModal(store.get());
+    setChildren(host, [dialog?.root]);
+    focusKeeper.settle(dialog ?? app, null);
   }
 
+  const app = { root: document.body };
+  const focusKeeper = createFocusKeeper(app);
   const router = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
   store.subscribe(redraw);
   store.set({ modal });

@@ -3,6 +3,7 @@ import { lazyModule } from "../../core/async/lazy-module";
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren } from "../../core/dom/reconcile";
 import { signedInStore } from "../../testing/app-store";
+import { createFocusKeeper } from "../focus-keeper";
 import { createDialogRouter } from "./dialog-router";
 import { lazyRoute } from "./dialog-routes";
 
@@ -15,9 +16,12 @@ test("a dialog is retried at the next render, then made and focused once, and di
   const placeholder = (failed: boolean) => buildElement("div", {}, [failed ? "не вышло" : "ждём"]);
   const store = signedInStore();
   const redraw = () => {
-    setChildren(document.body, [router.renderModal(store.get())]);
-    router.syncFocus(false);
+    const dialog = router.renderModal(store.get());
+    setChildren(document.body, [dialog?.root]);
+    focusKeeper.settle(dialog ?? app, null);
   };
+  const app = { root: document.body };
+  const focusKeeper = createFocusKeeper(app);
   const router = createDialogRouter({
     route: ({ modal }) => modal && lazyRoute(module, [], (create) => create(), placeholder),
     redraw,

@@ -1,15 +1,13 @@
 import type { AppState } from "../../core/model/app-state";
+import type { Surface } from "../focus-keeper";
 
 /**
  * A drawn dialog. It is made once when the dialog opens and keeps its elements until it closes,
  * so typed text, caret and ticks outlive every render, and a reconnect too.
  */
-export interface DialogView {
-  root: HTMLElement;
+export interface DialogView extends Surface {
   /** Called on every render while the dialog is open. */
   update?(state: AppState): void;
-  /** Called once, when the dialog has first been put on the page. */
-  focus?(): void;
   /** Called when the dialog closes or another takes its place. */
   dispose?(): void;
 }

@@ -2,7 +2,8 @@ import { describe, expect, test, vi } from "vitest";
 import { setChildren } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import { testStore } from "../../testing/app-store";
-import { resolveOverlaySurface } from "../overlay-surface";
+import { createFocusKeeper } from "../focus-keeper";
+import { getFullScreenKind } from "../overlay-surface";
 import { createFullScreens } from "./full-screens";
 
 const REMEMBERED = "123-456-789";
@@ -22,8 +23,13 @@ function show(state: Partial<AppState>) {
     onReloadUpdate: vi.fn(),
   };
   const screens = createFullScreens(actions);
-  const draw = () =>
-    setChildren(document.body, [screens.render(resolveOverlaySurface(store.get()).fullScreenKind, store.get())]);
+  const app = { root: document.body };
+  const focusKeeper = createFocusKeeper(app);
+  function draw(): void {
+    const screen = screens.render(getFullScreenKind(store.get()), store.get());
+    setChildren(document.body, [screen?.root]);
+    focusKeeper.settle(screen ?? app, null);
+  }
   store.subscribe(draw);
   draw();
   return { store, actions };

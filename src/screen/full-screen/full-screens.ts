@@ -41,17 +41,10 @@ const SCREENS: Record<FullScreenKind, (actions: FullScreenActions) => FullScreen
 export function createFullScreens(actions: FullScreenActions) {
   let shown: { kind: FullScreenKind; view: FullScreenView } | null = null;
 
-  function open(kind: FullScreenKind) {
-    const view = SCREENS[kind](actions);
-    // The caller has put the screen on the page by then.
-    queueMicrotask(() => view.focus?.());
-    return { kind, view };
-  }
-
-  function render(kind: FullScreenKind | null, state: AppState): HTMLElement | null {
-    if (kind !== shown?.kind) shown = kind && open(kind);
+  function render(kind: FullScreenKind | null, state: AppState): FullScreenView | null {
+    if (kind !== shown?.kind) shown = kind && { kind, view: SCREENS[kind](actions) };
     shown?.view.update(state);
-    return shown?.view.root ?? null;
+    return shown?.view ?? null;
   }
 
   return { render };

@@ -27,6 +27,8 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
   const inlinePage = buildElement("div", { class: "page modal-page" });
   const escapeHint = buildElement("div", { class: "msg msg-sys" }, ["Esc — назад"]);
   let lastPage: PageName | null = null;
+  let lastDialog: HTMLElement | null = null;
+  let pageOffset = 0;
 
   function hideChatSurfaces(): void {
     chat.hideChat();
@@ -43,6 +45,10 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
   return function renderChatColumn(state: AppState, inlineDialog: HTMLElement | null, mobileUi: boolean): void {
     const entered = state.page !== lastPage;
     lastPage = state.page;
+    const dialogChanged = inlineDialog !== lastDialog;
+    if (entered) pageOffset = 0;
+    else if (dialogChanged && !lastDialog) pageOffset = chatHost.scrollTop;
+    lastDialog = inlineDialog;
     layout.chat.classList.toggle("chat-page", state.page !== "main" || inlineDialog !== null);
 
     if (!getDrawnTarget(state)) {
@@ -54,5 +60,7 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
     if (inlineDialog) setChildren(chatHost, [inlinePage]);
     else if (state.page === "main") chat.renderChat(state);
     else pages.renderLazyPage(state, state.page, entered);
+    // Everything in this column shares one scroll position; the chat sees to its own.
+    if (dialogChanged && (inlineDialog || state.page !== "main")) chatHost.scrollTop = inlineDialog ? 0 : pageOffset;
   };
 }

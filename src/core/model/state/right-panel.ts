@@ -17,8 +17,8 @@ export function isRightPanelOnSelectedChat(state: AppState): boolean {
   return hasRightPanel(state) && selected?.kind === rightPanel?.kind && selected?.id === rightPanel?.id;
 }
 
-export function isRightPanelDocked(state: AppState, ui: { fullScreenActive: boolean; mobileUi: boolean }): boolean {
-  return hasRightPanel(state) && !ui.fullScreenActive && !ui.mobileUi;
+export function isRightPanelDocked(state: AppState, ui: { mobileUi: boolean }): boolean {
+  return hasRightPanel(state) && !ui.mobileUi;
 }
 
 export function isRightPanelOverlayOpen(state: AppState, ui: { overlayMatches: boolean; mobileUi: boolean }): boolean {

@@ -1,4 +1,3 @@
-import { focusElement } from "../../../core/dom/focus";
 import { isContextClick, isTouchContextMenu } from "../../../core/dom/gestures/context-click";
 import { createDeadline } from "../../../core/dom/gestures/deadline";
 import { closestToTarget } from "../../../core/dom/gestures/event-target";
@@ -107,14 +106,6 @@ export function createSidebarRightClickFeature(options: RowGestureOptions) {
 }
 
 export function createSidebarKeyboardMenuFeature({ store, sidebar, openContextMenu }: RowGestureOptions) {
-  /** Whoever came by keyboard goes on from the row, unless the chosen item has taken the focus elsewhere. */
-  function returnFocusAfterMenu(row: HTMLElement): void {
-    store.once(
-      (state) => !state.modal,
-      () => document.activeElement === document.body && focusElement(row),
-    );
-  }
-
   function onKeyDown(event: KeyboardEvent): void {
     const isMenuKey = event.key === "ContextMenu" || (event.shiftKey && event.key === "F10");
     const row = isMenuKey && !store.get().modal && findSidebarRow(event);
@@ -124,7 +115,6 @@ export function createSidebarKeyboardMenuFeature({ store, sidebar, openContextMe
     const inset = KEYBOARD_MENU_INSET_PX;
     const x = left + clamp(width / 2, inset.minLeft, inset.maxLeft);
     openContextMenu(row.target, Math.round(x), Math.round(bottom - inset.bottom));
-    returnFocusAfterMenu(row.element);
   }
 
   return createListenerSet((signal) => sidebar.addEventListener("keydown", onKeyDown, { signal }));

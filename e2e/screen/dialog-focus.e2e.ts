@@ -1,0 +1,108 @@
+import { expect, type Page } from "@playwright/test";
+import { composer, openChat, openChatToWrite } from "../support/chat";
+import { test } from "../support/fixture";
+import { chatRow, line } from "../support/locators";
+import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
+import { viewer } from "../support/viewer";
+
+const fileButton = (page: Page, name: string) =>
+  page.locator(`button[data-action="open-file-viewer"][data-name="${name}"]`);
+const reaction = (page: Page, emoji: string) => page.locator(`.msg-react[data-emoji="${emoji}"]`);
+
+test("after a dialog the user types on in the field that they came from", async ({ anna, boris, seed, openAs }) => {
+  await seed.picture(boris, anna, { name: "Берег.jpg" });
+  seed.message(boris, anna, "Привет", { reactions: [[boris, "🔥"]] });
+  const page = await openAs(anna);
+  await openChatToWrite(page, boris);
+  const written = composer(page);
+
+  await fileButton(page, "Берег.jpg").first().click();
+  await expect(viewer(page)).toBeVisible();
+  await viewer(page).getByRole("button", { name: "Закрыть" }).click();
+  await expect(viewer(page)).toBeHidden();
+  await page.keyboard.type("а");
+  await expect(written).toHaveValue("а");
+
+  await openMenuOn(line(page, "Привет"));
+  await menu(page).getByRole("button", { name: "👍" }).click();
+  await expect(reaction(page, "👍")).toBeVisible();
+  await page.keyboard.type("б");
+  await expect(written).toHaveValue("аб");
+
+  await reaction(page, "🔥").click();
+  await expect(reaction(page, "🔥")).toContainText("2");
+  await page.keyboard.type("в");
+  await expect(written).toHaveValue("абв");
+
+  await chooseFromMenu(line(page, "Привет"), "msg_forward");
+  await page.keyboard.press("Escape");
+  await page.keyboard.type("г");
+  await expect(written).toHaveValue("абвг");
+
+  const chooser = page.waitForEvent("filechooser");
+  await page.locator(".composer-attach").click();
+  await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("a") });
+  await page.getByRole("button", { name: "Отмена" }).click();
+  await page.keyboard.type("д");
+  await expect(written).toHaveValue("абвгд");
+
+  const filter = page.locator(".sidebar-search-input");
+  await filter.fill("Бор");
+  await openMenuOn(chatRow(page, boris.id));
+  await page.keyboard.press("Escape");
+  await page.keyboard.type("и");
+  await expect(filter).toHaveValue("Бори");
+});
+
+test("a control that was used by keyboard gets the focus back, and on a phone no keyboard rises", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.picture(boris, anna, { name: "Берег.jpg" });
+  const page = await openAs(anna);
+  await openChatToWrite(page, boris);
+  const menuButton = page.locator("[data-action=chat-topbar-menu]");
+  await menuButton.press("Enter");
+  await expect(menu(page)).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(menuButton).toBeFocused();
+
+  const phone = await openAs(anna, { phone: true });
+  await chatRow(phone, boris.id).tap();
+  await composer(phone).tap();
+  await fileButton(phone, "Берег.jpg").first().tap();
+  await viewer(phone).getByRole("button", { name: "Закрыть" }).tap();
+  await expect(viewer(phone)).toBeHidden();
+  await expect(composer(phone)).not.toBeFocused();
+});
+
+test("a dialog starts at its top, and the page behind it is where it was afterwards", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna, boris]);
+  seed.messages(boris, group, 40);
+  const page = await openAs(anna, { viewport: { width: 1366, height: 620 } });
+  const column = page.locator(".chat-host");
+  await openChat(page, group);
+  await page.locator("[data-action=chat-topbar-menu]").click();
+  await menuItem(page, "group_add_members").click();
+  await expect(page.locator(".modal-title")).toBeInViewport();
+  expect(await column.evaluate((host) => host.scrollTop)).toBe(0);
+  await page.keyboard.press("Escape");
+
+  await chooseFromMenu(chatRow(page, group.id), "group_profile");
+  const disband = page.getByRole("button", { name: "Удалить чат" });
+  await disband.scrollIntoViewIfNeeded();
+  const offset = await column.evaluate((host) => host.scrollTop);
+  expect(offset).toBeGreaterThan(0);
+  await disband.click();
+  await expect(page.locator(".modal-title")).toBeInViewport();
+  await page.getByRole("button", { name: "Отмена" }).click();
+  await expect(disband).toBeInViewport();
+  expect(await column.evaluate((host) => host.scrollTop)).toBe(offset);
+});

@@ -1,0 +1,66 @@
+import { expect, type Page } from "@playwright/test";
+import { composer, openChat } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
+import { test } from "../support/fixture";
+import { signInPage } from "../support/locators";
+
+const sidebarFilter = (page: Page) => page.locator(".sidebar-search-input");
+const scrollTop = (element: Element) => element.scrollTop;
+
+/** Where every column and the composer stand. */
+const columns = (page: Page) =>
+  page
+    .locator(".grid > *, .input-wrap")
+    .evaluateAll((all) => all.map((element) => JSON.stringify(element.getBoundingClientRect())));
+
+for (const isSlow of [false, true]) {
+  test(`a ${isSlow ? "slow" : "quick"} return leaves focus, caret and scroll as they were`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    const group = seed.group("Дача", [anna, boris]);
+    seed.message(boris, group, "Калитку не закрывайте");
+    const page = await openAs(anna, { viewport: { width: 1440, height: 700 } });
+    await openChat(page, group);
+    let returns = gateway.received("client_info").length;
+
+    /** The user looks away and back, and types on: at once, or when the sign-in page of a slow return has gone. */
+    async function returnAndType(text: string): Promise<void> {
+      const before = await columns(page);
+      const admit = gateway.holdReplies("auth_ok");
+      await setTabHidden(page, true);
+      await setTabHidden(page, false);
+      if (isSlow) await expect(signInPage(page)).toBeVisible();
+      else await page.keyboard.type(text);
+      expect(await columns(page)).toEqual(before);
+      admit();
+      returns += 1;
+      await expect.poll(() => gateway.received("client_info").length).toBe(returns);
+      await expect(signInPage(page)).toBeHidden();
+      if (isSlow) await page.keyboard.type(text);
+    }
+
+    await page.locator("[data-action=chat-profile-open]").click();
+    const panel = page.locator(".right-col-body");
+    const description = panel.getByLabel("Описание");
+    await description.fill("Ключ под ком");
+    for (const key of ["ArrowLeft", "ArrowLeft", "ArrowLeft"]) await page.keyboard.press(key);
+    const offset = await panel.evaluate(scrollTop);
+    expect(offset).toBeGreaterThan(0);
+    await returnAndType("полови");
+    await expect(description).toHaveValue("Ключ под половиком");
+    expect(await panel.evaluate(scrollTop)).toBe(offset);
+
+    await sidebarFilter(page).fill("Дач");
+    await returnAndType("а");
+    await expect(sidebarFilter(page)).toHaveValue("Дача");
+
+    await composer(page).focus();
+    await returnAndType("Закрою");
+    await page.keyboard.press("Enter");
+    await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Закрою" }]);
+  });
+}

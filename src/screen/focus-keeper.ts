@@ -1,0 +1,57 @@
+import { isTextField } from "../core/dom/build-element";
+import { focusElement } from "../core/dom/focus";
+import { isCoarsePointerUi } from "../core/platform/device/device-traits";
+
+/** What can lie in front and have the keyboard: the app itself, a dialog, a full screen. */
+export interface Surface {
+  root: HTMLElement;
+  /** Takes the focus when the user has no place of their own in the surface. */
+  focus?(): void;
+}
+
+/**
+ * The one memory of where the user was. A surface that comes to the front, or back to it, gives the focus to the field
+ * that the user was typing in, or to the control that they reached by keyboard.
+ */
+export function createFocusKeeper(app: Surface) {
+  const places = new WeakMap<HTMLElement, HTMLElement>();
+  let front = app;
+
+  function noteField({ target }: Event): void {
+    if (isTextField(target)) places.set(front.root, target);
+  }
+
+  /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
+  function noteKey({ target }: Event): void {
+    if (target instanceof HTMLElement && target !== document.body) places.set(front.root, target);
+  }
+
+  function notePress(): void {
+    if (!isTextField(places.get(front.root))) places.delete(front.root);
+  }
+
+  function giveFocus({ root, focus }: Surface): void {
+    // Whoever brought the surface to the front may have chosen a place in it already.
+    const focused = document.activeElement;
+    if (focused !== root && root.contains(focused)) return;
+    const place = places.get(root);
+    // After a dialog the keyboard of a touch screen rises only if the user asks for it.
+    if (root === app.root && isTextField(place) && isCoarsePointerUi()) return;
+    focusElement(place);
+    if (!place || document.activeElement !== place) focus?.();
+  }
+
+  /** Called after each drawing pass, with the surface now in front and the element that had the focus before. */
+  function settle(surface: Surface, focusedBefore: Element | null): void {
+    const isNew = surface.root !== front.root;
+    front = surface;
+    if (!isNew && (!focusedBefore || focusedBefore.isConnected)) return;
+    // Moving the focus fires handlers that write the state, so it waits until the pass is over.
+    queueMicrotask(() => surface.root === front.root && giveFocus(surface));
+  }
+
+  document.addEventListener("focusin", noteField);
+  document.addEventListener("keydown", noteKey, { capture: true });
+  document.addEventListener("pointerdown", notePress, { capture: true });
+  return { settle };
+}

@@ -1,0 +1,37 @@
+import { createDebouncer } from "../../core/async/debounce";
+import type { AppState } from "../../core/model/app-state";
+import { isPageHidden } from "../../core/platform/tab-probes";
+
+/** Most returns to the tab take less: a connection and one answer. */
+const UNSEEN_MS = 1500;
+
+/**
+ * A hidden tab has no connection, so every glance away ends in a new sign-in with the session that is still held.
+ * This decides whether the sign-in page may stay away: until the user has looked at the tab for a while in vain.
+ */
+export function createUnseenReturn(redraw: () => void) {
+  const patience = createDebouncer(() => {
+    isLate = true;
+    redraw();
+  }, UNSEEN_MS);
+  let isReturning = false;
+  let isLate = false;
+
+  function startWaiting(): void {
+    isLate = false;
+    patience.cancel();
+    if (isReturning && !isPageHidden()) patience.schedule();
+  }
+
+  document.addEventListener("visibilitychange", () => {
+    startWaiting();
+    if (isReturning) redraw();
+  });
+
+  return function isUnseenReturn({ authed, selfId, authMode }: AppState): boolean {
+    const wasReturning = isReturning;
+    isReturning = !authed && selfId !== null && authMode === "auto";
+    if (isReturning !== wasReturning) startWaiting();
+    return isReturning && !isLate;
+  };
+}
