@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChat } from "../support/chat";
 import { test } from "../support/fixture";
-import { chatRow } from "../support/locators";
+import { chatRow, signInPage } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
@@ -75,6 +75,38 @@ for (const role of ["leader", "follower"] as const) {
     await signIn(other, anna);
     await expect(leaving.locator(".sidebar")).toContainText("Борис");
     expect(gateway.received("logout")).toHaveLength(1);
+  });
+}
+
+for (const button of ["F10", "Другой аккаунт"]) {
+  test(`"${button}" logs out while there is no connection, and while the session is being resumed`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    seed.message(boris, anna, "Только для Анны");
+    const page = await openAs(anna);
+    const leave = () => (button === "F10" ? logOut(page) : page.getByRole("button", { name: button }).click());
+    await openChat(page, boris);
+
+    const comeBack = gateway.goDown();
+    await expect(signInPage(page)).toBeVisible();
+    await leave();
+    expect(await wholePage(page)).not.toContain("Только для Анны");
+    comeBack();
+    if (button === "F10") await farewell(page).getByRole("button", { name: "Войти снова" }).click();
+    await signIn(page, anna);
+
+    const deliver = gateway.holdReplies("auth_ok");
+    gateway.dropSockets();
+    await expect.poll(() => gateway.received("auth").some((frame) => "session" in frame)).toBe(true);
+    await leave();
+    deliver();
+    await gateway.waitFor("logout");
+    await expect(chatRow(page, boris.id)).toHaveCount(0);
+    expect(await wholePage(page)).not.toContain("Только для Анны");
   });
 }
 

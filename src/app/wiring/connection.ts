@@ -17,13 +17,13 @@ import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
 export function wireConnection(app: AppContext): Gateway {
-  const { store, send, provide } = app;
+  const { store, send, features, provide } = app;
   installAudioUnlock();
   const tabNotifier = getLazyTabNotifier();
   tabNotifier.install();
   provide("tabNotifier", tabNotifier);
   provide("incidentReporter", createIncidentReporter({ store, send }));
-  provide("authFeature", createAuthFeature({ store, send }));
+  provide("authFeature", createAuthFeature({ store, send, announceLogout: features.gateway.announceLogout }));
   provide("logoutFeature", buildLogout(app));
   return provide("gateway", buildGateway(app));
 }
@@ -48,7 +48,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
 
   function onDisconnected(): void {
     singleRequests.forgetAll();
-    features.authFeature.resetAutoAuthAttempt();
+    features.authFeature.onDisconnected();
     features.historyFeature.onDisconnect();
     features.delivery.onSocketLost();
     features.outboxFeature.onDisconnect();
@@ -59,6 +59,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     getGatewayUrl,
     pageId: getPageId(),
     noteAnswer: singleRequests.noteAnswer,
+    handleSignInAnswer: features.authFeature.handleSignInAnswer,
     onAuthed,
     onDisconnected,
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
@@ -90,6 +91,7 @@ function buildLogout({ store, send, features }: AppContext) {
     send,
     announceLogout: features.gateway.announceLogout,
     reconnectGateway: features.gateway.connect,
+    endPushSubscription: features.pwaFeatures.endPushSubscription,
     saves: {
       // The last keystrokes may not have reached the draft yet.
       commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
@@ -97,7 +99,7 @@ function buildLogout({ store, send, features }: AppContext) {
     },
     resets: {
       clearToast: features.toastFeature.clearToast,
-      resetAutoAuthAttempt: features.authFeature.resetAutoAuthAttempt,
+      onAuthLogout: features.authFeature.onLogout,
       onDeliveryLogout: features.delivery.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,
       onHistoryLogout: features.historyFeature.onLogout,

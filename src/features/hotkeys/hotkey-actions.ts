@@ -1,5 +1,6 @@
 import type { PageName } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { getSessionToken } from "../../core/platform/identity/session-token";
 import type { Store } from "../../core/store";
 
 interface HotkeyActionsOptions {
@@ -30,7 +31,8 @@ export function createHotkeyActionsFeature({ store, send, setPage, ...app }: Hot
     send({ type: "profile_get" });
   }
 
-  const signedOutKeys: KeyActions = { F1: openHelp, F10: app.openSignIn };
+  // Without a connection the user is signed out, but would be back with it.
+  const signedOutKeys: KeyActions = { F1: openHelp, F10: () => (getSessionToken() ? app.logout() : app.openSignIn()) };
   const signedInKeys: KeyActions = {
     F1: openHelp,
     F2: openProfile,

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { ModalOf } from "../../core/model/dialogs/modal-state";
+import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { signedInStore } from "../../testing/app-store";
 import { createHotkeyActionsFeature } from "./hotkey-actions";
 import { createHotkeysFeature } from "./hotkeys";
@@ -75,6 +76,12 @@ test.each<[KeyboardEventInit, Partial<AppState>, string]>([
   [{ key: "Escape" }, {}, "browser"],
 ])("%o with %o: %s", (key, state, outcome) => {
   expect(press(key, state)).toBe(outcome);
+});
+
+test("a user who only waits for the connection can log out", () => {
+  setSessionToken("token-of-sixteen-characters");
+  onTestFinished(dropSessionToken);
+  expect(press({ key: "F10" }, { authed: false, conn: "disconnected" })).toBe("logout");
 });
 
 test("the Escape that closed a dialog does not also leave the page", () => {

@@ -10,6 +10,7 @@ function stepsFor(type: string, overrides: Partial<AppState>, claimedBy: string)
     { type },
     {
       store: signedInStore(overrides),
+      handleSignInAnswer: () => false,
       handleSearchResultMessage: step("chips"),
       handleHistoryResultMessage: step("history"),
       clearPendingHistoryRequests: step("clear"),

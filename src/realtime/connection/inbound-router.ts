@@ -6,6 +6,7 @@ type Claim = (frame: GatewayMessage) => boolean;
 
 export interface InboundRoutes {
   store: Store;
+  handleSignInAnswer: Claim;
   handleSearchResultMessage: Claim;
   handleHistoryResultMessage: (frame: GatewayMessage) => void;
   clearPendingHistoryRequests: () => void;
@@ -37,6 +38,7 @@ export function routeInbound(frame: GatewayMessage, routes: InboundRoutes): void
   // A signed-out tab still hears the shared socket. What it collected would be saved under the next account.
   if (!routes.store.get().selfId && !SIGNED_OUT_TYPES.has(type)) return;
 
+  if (routes.handleSignInAnswer(frame)) return;
   if (type === "search_result" && routes.handleSearchResultMessage(frame)) return;
   if (type === "history_result") routes.handleHistoryResultMessage(frame);
   if (type === "error") routes.clearPendingHistoryRequests();

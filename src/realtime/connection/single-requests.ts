@@ -6,7 +6,7 @@ import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frame
  * first click, and still waits for the answer.
  */
 const TELLING_FIELDS: { [Type in OutgoingFrame["type"]]?: string[] } = {
-  auth: ["id"],
+  auth: [],
   authz_cancel: ["peer"],
   authz_request: ["to"],
   board_add: ["board_id", "members"],

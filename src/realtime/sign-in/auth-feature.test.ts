@@ -11,7 +11,8 @@ afterEach(dropSessionToken);
 
 function connected(overrides: Partial<AppState> = {}) {
   const client = signedIn({ authed: false, ...overrides });
-  return { ...client, auth: createAuthFeature(client) };
+  const announceLogout = vi.fn();
+  return { ...client, announceLogout, auth: createAuthFeature({ ...client, announceLogout }) };
 }
 
 test("a session is offered once per connection, and not after it was replaced", () => {
@@ -20,15 +21,26 @@ test("a session is offered once per connection, and not after it was replaced", 
   auth.maybeAutoAuthOnConnected();
   auth.maybeAutoAuthOnConnected();
   expect(sent).toEqual([{ type: "auth", session: TOKEN }]);
-  auth.resetAutoAuthAttempt();
+  auth.onDisconnected();
   auth.maybeAutoAuthOnConnected();
   expect(sent).toHaveLength(2);
 
   receive({ type: "session_replaced" });
-  auth.resetAutoAuthAttempt();
+  auth.onDisconnected();
   auth.maybeAutoAuthOnConnected();
   expect(sent).toHaveLength(2);
   expect(store.get().status).toContain("Сессия уже используется в другом окне");
+});
+
+test("a session whose user logs out while it is being resumed is ended, and the next one is not", () => {
+  setSessionToken(TOKEN);
+  const { auth, sent, announceLogout } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.onLogout();
+  const answer = { type: "auth_ok", id: "1", session: TOKEN };
+  expect([auth.handleSignInAnswer(answer), auth.handleSignInAnswer(answer)]).toEqual([true, false]);
+  expect(sent.slice(1)).toEqual([{ type: "logout", session: TOKEN }]);
+  expect(announceLogout.mock.calls).toEqual([["1"]]);
 });
 
 test.each<[string, Partial<AppState>, number]>([

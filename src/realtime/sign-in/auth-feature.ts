@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { fieldValue } from "../../core/dom/fields/field-value";
-import type { Send } from "../../core/model/frames/gateway-message";
+import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import { withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
@@ -10,33 +10,55 @@ import {
   unlockSessionWithTouchId,
 } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
+import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { signInModeFor } from "./signed-out-state";
 
 const LEADER_GRACE_MS = 3000;
 
+const ANSWERS = new Set(["auth_ok", "auth_fail"]);
+
 interface AuthOptions {
   store: Store;
   send: Send;
+  announceLogout: (userId: string) => void;
 }
 
-export function createAuthFeature({ store, send }: AuthOptions) {
-  /** A session is offered once per connection. */
-  let autoAuthAttempted = false;
+export function createAuthFeature({ store, send, announceLogout }: AuthOptions) {
+  /** A session is offered once per connection. It is "abandoned" when the user logs out before the answer. */
+  let offer: "none" | "asked" | "abandoned" | "answered" = "none";
   const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
 
-  function resetAutoAuthAttempt(): void {
-    autoAuthAttempted = false;
+  function onDisconnected(): void {
+    offer = "none";
+  }
+
+  function onLogout(): void {
+    offer = offer === "asked" ? "abandoned" : "none";
+  }
+
+  /** Claims the answer that would bring back a user who has logged out meanwhile. */
+  function handleSignInAnswer(frame: GatewayMessage): boolean {
+    if (!ANSWERS.has(frame.type)) return false;
+    const isAbandoned = offer === "abandoned";
+    offer = "answered";
+    if (isAbandoned && frame.type === "auth_ok") {
+      const session = asText(frame.session);
+      send({ type: "logout", ...(session && { session }) });
+      // The other tabs have heard the answer too.
+      announceLogout(asText(frame.id));
+    }
+    return isAbandoned;
   }
 
   function resume(session: string): void {
-    autoAuthAttempted = true;
+    offer = "asked";
     send({ type: "auth", session });
   }
 
   function resumeOnce(session: string): void {
-    if (autoAuthAttempted) return;
+    if (offer !== "none") return;
     store.set({ status: "Пробуем восстановить сохранённую сессию…" });
     resume(session);
   }
@@ -122,7 +144,15 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     else warn("Не удалось войти по Touch ID. Используйте пароль.");
   }
 
-  return { resetAutoAuthAttempt, maybeAutoAuthOnConnected, authLoginFromDom, authRegisterFromDom, authTouchIdFromDom };
+  return {
+    onDisconnected,
+    onLogout,
+    handleSignInAnswer,
+    maybeAutoAuthOnConnected,
+    authLoginFromDom,
+    authRegisterFromDom,
+    authTouchIdFromDom,
+  };
 }
 
 export type AuthFeature = ReturnType<typeof createAuthFeature>;

@@ -25,6 +25,8 @@ export function createAuthUiActions({
   applyPwaUpdateNow,
 }: AuthUiOptions) {
   function onAuthUseDifferentAccount(): void {
+    // While a session is being resumed, its chats still lie behind this screen.
+    if (store.get().selfId) logout();
     forgetUserAndSession();
     const status = "Введите ID или @логин, чтобы войти в другой аккаунт.";
     store.set((state) => withAuthModal({ ...state, authRememberedId: null }, { mode: "login", status }));

@@ -26,7 +26,7 @@ function session(overrides: Partial<AppState> = {}) {
   /** Who was signed in while each group of steps ran. */
   const seen: (string | null)[] = [];
   const steps = { look: () => void seen.push(store.get().selfId) };
-  const gateway = { announceLogout: vi.fn(), reconnectGateway: vi.fn() };
+  const gateway = { announceLogout: vi.fn(), reconnectGateway: vi.fn(), endPushSubscription: vi.fn() };
   const feature = createLogoutFeature({ store, send, ...gateway, saves: steps, resets: steps, lateResets: steps });
   return { ...client, ...feature, ...gateway, seen };
 }

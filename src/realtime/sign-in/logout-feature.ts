@@ -14,6 +14,8 @@ interface LogoutOptions {
   send: Send;
   announceLogout: (userId: string) => void;
   reconnectGateway: () => void;
+  /** A server that could not be told would go on showing this browser the user's messages. */
+  endPushSubscription: () => void;
   // What the other features must do, each group in the order of its keys.
   /** Write what still waits for a debounce, while the state is whole. */
   saves: Steps;
@@ -24,7 +26,7 @@ interface LogoutOptions {
 }
 
 export function createLogoutFeature(options: LogoutOptions) {
-  const { store, send, announceLogout, reconnectGateway, saves, resets, lateResets } = options;
+  const { store, send, announceLogout, reconnectGateway, endPushSubscription, saves, resets, lateResets } = options;
 
   function forgetUser(): void {
     const { selfId } = store.get();
@@ -47,6 +49,7 @@ export function createLogoutFeature(options: LogoutOptions) {
     if (conn === "connected" && authed) send({ type: "logout", ...(session && { session }) });
     if (selfId) announceLogout(selfId);
     forgetUser();
+    endPushSubscription();
     reconnectGateway();
   }
 

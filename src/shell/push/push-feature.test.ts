@@ -78,6 +78,16 @@ test("a failure of the browser or of the connection is not called a success", as
   expect(await push.enablePush()).toBe(false);
 });
 
+test("a logout ends the browser's subscription, and the next user gets a new one", async () => {
+  const { push, send, change, subscription } = setUp();
+  await change({});
+  push.onLogout();
+  push.endSubscription();
+  await change({ selfId: "2" }, 15_000);
+  expect([subscription.unsubscribe.mock.calls.length, isPushOptedOut()]).toEqual([1, false]);
+  expect(subscription.unsubscribe.mock.invocationCallOrder[0]).toBeLessThan(send.mock.invocationCallOrder[1] ?? 0);
+});
+
 test.each([
   ["connected", ["pwa_push_subscribe", "pwa_push_unsubscribe"]],
   ["disconnected", ["pwa_push_subscribe"]],

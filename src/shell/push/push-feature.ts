@@ -7,6 +7,7 @@ import { nowMs } from "../../core/platform/clock";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { setPushOptOut } from "../../core/platform/notify-preferences";
+import { findRegistration } from "../../core/platform/service-worker/registration";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 import {
@@ -47,6 +48,8 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
   /** Counts only while `pwaPushSubscribed` holds: a refusal, a logout or switching off must lead to a new send. */
   let sentSignature = "";
   let lastAutoAttempt: { userId: string; at: number } | null = null;
+  /** Until it settles, the browser may still answer with the former user's subscription. */
+  let ending: Promise<unknown> = Promise.resolve();
 
   function report(status: string): void {
     store.set({ pwaPushStatus: status });
@@ -93,6 +96,7 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     if (permission !== "granted") {
       return conclude(false, permission === "denied" ? pushPermissionDeniedAdvice() : "Разрешение не получено");
     }
+    await ending;
     const subscription = await obtainSubscription(pwaPushPublicKey, mode, report);
     return subscription ? sendSubscription(subscription.toJSON()) : conclude(false);
   }
@@ -137,6 +141,11 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     conclude(false, SWITCHED_OFF);
   }
 
+  /** The next user may well want push, so this is no opt-out. */
+  function endSubscription(): void {
+    if (isServiceWorkerUsable()) ending = findRegistration().then((found) => found && cancelSubscription(found));
+  }
+
   function onLogout(): void {
     conclude(false, null);
     lastAutoAttempt = null;
@@ -147,6 +156,7 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     syncExistingPushSubscription: () => attempt("auto"),
     enablePush,
     disablePush,
+    endSubscription,
     onLogout,
   };
 }

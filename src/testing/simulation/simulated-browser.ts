@@ -47,6 +47,7 @@ function startTab(pageId: string, account: { id: string }) {
     send,
     announceLogout: nothing,
     reconnectGateway: nothing,
+    endPushSubscription: nothing,
     saves: { flushAll: savers.flushAll },
     resets: { delivery: delivery.onLogout, outbox: outboxFeature.onLogout, history: history.onLogout },
     lateResets: { hydration: hydration.resetLoadedForUser },
@@ -74,6 +75,7 @@ function startTab(pageId: string, account: { id: string }) {
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
     noteAnswer: nothing,
+    handleSignInAnswer: never,
     onDisconnected() {
       history.onDisconnect();
       delivery.onSocketLost();

@@ -50,6 +50,7 @@ export function createPwaFeaturesLoader(options: PwaFeaturesOptions) {
     startDeferredBoot: () => scheduleIdle(features.preload),
     enablePush: async () => (await loadPush()).enablePush(),
     disablePush: async () => (await loadPush()).disablePush(),
+    endPushSubscription: async () => (await features.load())?.push.endSubscription(),
     onLogout,
   };
 }
