@@ -26,24 +26,22 @@ async function expectPlaceKept(page: Page, disturb: () => Promise<unknown>): Pro
   expect(Math.abs((now?.y ?? Number.POSITIVE_INFINITY) - held.y), held.text).toBeLessThanOrEqual(2);
 }
 
-/** Goes to the top, and answers how far the first message has moved on the screen once a page lies above it. */
-function shiftByOlderPage(page: Page): Promise<number> {
-  return page.locator(".chat-host").evaluate(async (host) => {
-    const nextFrame = () => new Promise(requestAnimationFrame);
-    let first: Element | null = null;
-    for (; !first; first = host.querySelector('.msg[data-msg-idx="0"]')) {
-      host.scrollTop = 0;
-      await nextFrame();
-    }
-    const textTop = () => first.querySelector(".msg-text")?.getBoundingClientRect().top ?? Number.NaN;
-    host.scrollTop = 0;
-    const before = textTop();
-    while (first.getAttribute("data-msg-idx") === "0") {
-      for (const type of ["wheel", "scroll"]) host.dispatchEvent(new Event(type));
-      await nextFrame();
-    }
-    return Math.abs(textTop() - before);
-  });
+/** Waits at the very top for an older page, and answers how far it moves the first message on the screen. */
+async function shiftByOlderPage(page: Page, gateway: TestGateway): Promise<number> {
+  const release = gateway.holdReplies("history_result");
+  const firstText = page.locator('.msg[data-msg-idx="0"] .msg-text');
+  await scrollChatTo(page, 0);
+  await expect(page.locator(".chat-history-slot")).toHaveCount(4);
+  await scrollChatTo(page, 0);
+  const { text, top } = await firstText.evaluate((element) => ({
+    text: element.textContent,
+    top: element.getBoundingClientRect().top,
+  }));
+  release();
+  await expect(page.locator(".chat-history-slot")).toHaveCount(0);
+  await afterPaint(page);
+  const moved = await line(page, text).evaluate((element) => element.getBoundingClientRect().top);
+  return Math.abs(moved - top);
 }
 
 test("the chat opens at its end and follows it, building only the new line", async ({ anna, boris, seed, openAs }) => {
@@ -99,7 +97,7 @@ test("the reader's place survives older pages, a new message and deletions", asy
   await expect(page.locator(".chat-lines > .msg").nth(100)).toBeAttached();
 
   // Twice, since the second page is also the one that turns the chat into a window between spacers.
-  for (const _ of [1, 2]) expect(await shiftByOlderPage(page)).toBeLessThanOrEqual(2);
+  for (const _ of [1, 2]) expect(await shiftByOlderPage(page, gateway)).toBeLessThanOrEqual(2);
 
   await expectPlaceKept(page, async () => {
     seed.message(boris, group, "Новое", { live: true });

@@ -9,6 +9,7 @@ const loadedChat = () =>
     loaded: true,
     cursor: 7,
     hasMore: false,
+    loading: true,
     loadingSlots: 20,
     virtualStart: 7.9,
   });

@@ -18,7 +18,8 @@ export function normalizeHistorySync(partial: Partial<HistorySyncRecord> = {}): 
     contiguousTo: asPositiveInteger(partial.contiguousTo),
     hasMore,
     loading,
-    loadingSlots: clamp(asPositiveInteger(partial.loadingSlots) ?? 0, 0, MAX_LOADING_SLOTS),
+    // The placeholders go in the update that brings the older rows. Gone before it, they would let the lines jump up.
+    loadingSlots: loading ? clamp(asPositiveInteger(partial.loadingSlots) ?? 0, 0, MAX_LOADING_SLOTS) : 0,
     virtualStart: asPositiveInteger(partial.virtualStart) ?? 0,
     source,
     reconcilePending: partial.reconcilePending ?? (source === "cache" && (loaded || previewOnly)),

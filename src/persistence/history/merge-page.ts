@@ -145,6 +145,6 @@ export function withCachedTail(state: AppState, key: string, { rows, meta }: Cac
 export function withCachedOlderRows(state: AppState, key: string, rows: ChatMessage[]): AppState {
   const held = state.conversations[key] ?? [];
   const lines = mergeMessages(held, withoutHidden(state, rows));
-  const sync = { cursor: minMessageId(rows), loading: false, loadingSlots: 0 };
+  const sync = { cursor: minMessageId(rows), loading: false };
   return withLines(state, key, lines, sync, linesAddedAbove(held, lines));
 }

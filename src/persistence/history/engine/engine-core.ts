@@ -56,7 +56,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
   /** Takes the loading indicator away, unless something is still under way that will do so itself. */
   function endLoading(key: string): void {
     if (!store.get().historyLoading[key] || marks.page.has(key) || marks.cacheRead.has(key)) return;
-    patch(key, { loading: false, loadingSlots: 0 });
+    patch(key, { loading: false });
   }
 
   return {

@@ -53,7 +53,6 @@ export function createHistoryFeature(options: HistoryOptions) {
     pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
 
     bypass.onAnswer(state, answer);
-    if (!preview && state.historyLoadingSlots[key]) core.patch(key, { loadingSlots: 0 });
     if (!preview) endRequest(answer);
     previews.onAnswer(answer);
     background.peek()?.onAnswer(key);
@@ -142,8 +141,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
     dropRequests();
-    const endLoading = (state: AppState, key: string) =>
-      patchHistorySync(state, key, { loading: false, loadingSlots: 0 });
+    const endLoading = (state: AppState, key: string) => patchHistorySync(state, key, { loading: false });
     if (loadingKeys.length > 0) store.set((state) => loadingKeys.reduce(endLoading, state));
   }
 

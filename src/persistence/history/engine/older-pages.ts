@@ -87,7 +87,7 @@ export function createOlderPages(
     marks.page.delete(key);
     if (!isWanted || !isCached) core.endLoading(key);
     else if (rows.length > 0) store.set((current) => withCachedOlderRows(current, key, rows));
-    else patch(key, { hasMore: false, loading: false, loadingSlots: 0 });
+    else patch(key, { hasMore: false, loading: false });
   }
 
   function askServer(key: string, cursor: number): boolean {
