@@ -1,7 +1,9 @@
 import { expect, type Page } from "@playwright/test";
+import { openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { signInPage, statusLine } from "../support/locators";
+import { line, signInPage, statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
 
@@ -62,6 +64,25 @@ test("after an outage the session resumes without a password", async ({ openAs, 
   comeBack();
   await expect(signInPage(page)).toBeHidden({ timeout: 15_000 });
   expect(gateway.received("auth").map((frame) => "session" in frame)).toEqual([false, true]);
+});
+
+test("an edit that was lost with the connection is made after the next sign-in", async ({
+  openAs,
+  anna,
+  boris,
+  seed,
+  gateway,
+}) => {
+  seed.message(anna, boris, "Встреча в 7");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await chooseFromMenu(line(page, "Встреча в 7"), "msg_edit");
+  gateway.loseRequest("message_edit", anna);
+  await say(page, "Встреча в 9");
+  await gateway.waitFor("message_edit", anna);
+
+  gateway.dropSockets(anna);
+  await expect(line(page, "Встреча в 9")).toBeVisible();
 });
 
 test("two tabs share one socket, and the lead moves when its owner hides or closes", async ({

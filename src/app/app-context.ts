@@ -3,6 +3,7 @@ import type { AppLayout } from "../core/layout/app-layout";
 import { createMediaQueries } from "../core/layout/media-queries";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import type { Store } from "../core/store";
+import { createLostChanges } from "../realtime/connection/lost-changes";
 import { createSingleRequests } from "../realtime/connection/single-requests";
 import type { Features } from "./features";
 
@@ -30,6 +31,7 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
 
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
   const singleRequests = createSingleRequests(features.gateway.send);
+  const lostChanges = createLostChanges(store, singleRequests.send);
 
   return {
     root,
@@ -41,7 +43,8 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
     provide,
     provideAll,
     singleRequests,
-    send: singleRequests.send,
+    lostChanges,
+    send: lostChanges.send,
     reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,
     markUserActivity: features.userActivity.markUserActivity,

@@ -28,7 +28,7 @@ export function wireConnection(app: AppContext): Gateway {
   return provide("gateway", buildGateway(app));
 }
 
-function buildGateway({ store, send, singleRequests, features }: AppContext) {
+function buildGateway({ store, send, singleRequests, lostChanges, features }: AppContext) {
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -48,6 +48,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
 
   function onDisconnected(): void {
     singleRequests.forgetAll();
+    lostChanges.onDisconnect();
     features.authFeature.onDisconnected();
     features.historyFeature.onDisconnect();
     features.delivery.onSocketLost();
@@ -58,7 +59,10 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     store,
     getGatewayUrl,
     pageId: getPageId(),
-    noteAnswer: singleRequests.noteAnswer,
+    noteAnswer(frame) {
+      singleRequests.noteAnswer(frame);
+      lostChanges.noteAnswer(frame);
+    },
     handleSignInAnswer: features.authFeature.handleSignInAnswer,
     onAuthed,
     onDisconnected,
@@ -71,6 +75,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
     },
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
     handleHistoryResultMessage(frame) {
+      lostChanges.onHistory(frame);
       features.historyFeature.handleHistoryResultMessage(frame);
       features.fileRuntime.prefetchHistoryMedia(frame);
     },
@@ -85,7 +90,7 @@ function buildGateway({ store, send, singleRequests, features }: AppContext) {
   }).gateway;
 }
 
-function buildLogout({ store, send, features }: AppContext) {
+function buildLogout({ store, send, lostChanges, features }: AppContext) {
   return createLogoutFeature({
     store,
     send,
@@ -101,6 +106,7 @@ function buildLogout({ store, send, features }: AppContext) {
       clearToast: features.toastFeature.clearToast,
       onAuthLogout: features.authFeature.onLogout,
       onDeliveryLogout: features.delivery.onLogout,
+      forgetLostChanges: lostChanges.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,
       onHistoryLogout: features.historyFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
