@@ -25,6 +25,13 @@ export function isPushOptedOut(): boolean {
   return deviceStorage.get(PUSH_OPT_OUT_KEY) === "1";
 }
 
+/** Calls back when another tab has switched push on or off. */
+export function onPushOptOutElsewhere(onChange: (optedOut: boolean) => void): void {
+  window.addEventListener("storage", ({ key }) => {
+    if (key === PUSH_OPT_OUT_KEY) onChange(isPushOptedOut());
+  });
+}
+
 export function setPushOptOut(optedOut: boolean): void {
   storeOverride(PUSH_OPT_OUT_KEY, optedOut ? "1" : null);
 }

@@ -10,6 +10,8 @@ export type GatewayBusMessage =
   // From the leader. "hello" is its heartbeat; `sender` is the tab that a chat message belongs to.
   | ({ t: "hello" | "status" } & ConnectionStatus)
   | { t: "msg"; msg: GatewayMessage }
+  // The server's greeting, for a tab that was not there to hear it.
+  | { t: "welcome"; joiner: string; msg: GatewayMessage }
   | { t: "written" | "unwritten"; tag: SendTag; sender: string }
   | { t: "unanswered"; joiner: string; tags: SendTag[] }
   | { t: "backlog"; asker: string; bytes: number }
@@ -48,6 +50,10 @@ function readBusMessage(post: UnknownRecord): GatewayBusMessage | null {
     case "msg": {
       const msg = readGatewayMessage(post.msg);
       return msg && { t, msg };
+    }
+    case "welcome": {
+      const msg = readGatewayMessage(post.msg);
+      return msg && { t, joiner: asText(post.joiner), msg };
     }
     case "written":
     case "unwritten": {

@@ -123,13 +123,14 @@ test("a logout reaches the other tabs and empties the queue", async () => {
   expect(sockets.latest().written).toEqual([]);
 });
 
-test("heartbeats tell a follower nothing new, and a new tab learns the state at once", async () => {
-  const { settle, follower } = await threeTabs();
+test("heartbeats tell a follower nothing new, and a new tab learns the state and the server's greeting at once", async () => {
+  const { sockets, settle, follower } = await threeTabs();
+  sockets.latest().push({ type: "welcome" });
   await vi.advanceTimersByTimeAsync(10_000);
   const late = openTab("d");
   await settle();
-  expect(follower.heard).toEqual([]);
-  expect(late.heard).toEqual(["connecting", "connected"]);
+  expect(follower.heard).toEqual(["welcome"]);
+  expect(late.heard).toEqual(["connecting", "connected", "welcome"]);
 });
 
 test("the next tab takes over from a leader that leaves", async () => {

@@ -163,6 +163,9 @@ export class MultiTabGateway implements Gateway {
         if (!this.leader && this.reported?.conn === "connecting") this.followStatus({ conn: "connected" });
         deliverFrame(message.msg, this.listener.onMessage);
         break;
+      case "welcome":
+        if (message.joiner === this.pageId) deliverFrame(message.msg, this.listener.onMessage);
+        break;
       case "written":
         this.listener.onSendWritten({ ...message.tag, own: message.sender === this.pageId });
         break;
@@ -200,6 +203,7 @@ export class MultiTabGateway implements Gateway {
     if (!this.leader) return;
     this.leader.connect();
     this.leader.postStatus();
+    this.leader.postWelcome(joiner);
     this.bus.post({ t: "unanswered", joiner, tags: this.listener.listUnansweredSends() });
   }
 

@@ -1,4 +1,4 @@
-import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { isNowOrNever } from "../../core/model/frames/now-or-never";
 import type { ConnectionStatus, SocketListener } from "./gateway";
 import type { GatewayBus } from "./gateway-bus";
@@ -22,11 +22,13 @@ interface LeaderOptions {
 export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions) {
   const queue = createSendQueue(QUEUE_LIMIT);
   let status: ConnectionStatus = { conn: "connecting" };
+  let welcome: GatewayMessage | null = null;
   let resigned = false;
 
   const client = new GatewayClient(url, {
     onMessage(msg) {
       if (resigned) return;
+      if (msg.type === "welcome") welcome = msg;
       bus.post({ t: "msg", msg });
       listener.onMessage(msg);
     },
@@ -40,6 +42,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
   });
 
   const postStatus = () => bus.post({ t: "status", ...status });
+  const postWelcome = (joiner: string) => welcome && bus.post({ t: "welcome", joiner, msg: welcome });
   const postHello = () => bus.post({ t: "hello", ...status });
   const heartbeat = setInterval(postHello, HEARTBEAT_MS);
   postStatus();
@@ -76,6 +79,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
     getBufferedAmount: () => client.getBufferedAmount(),
     write,
     postStatus,
+    postWelcome,
     clearQueue: queue.clear,
     resign,
   };

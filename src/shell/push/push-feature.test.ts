@@ -88,6 +88,15 @@ test("a logout ends the browser's subscription, and the next user gets a new one
   expect(subscription.unsubscribe.mock.invocationCallOrder[0]).toBeLessThan(send.mock.invocationCallOrder[1] ?? 0);
 });
 
+test("push that was switched off in another tab stays off", async () => {
+  const { send, change } = setUp();
+  await change({});
+  localStorage.setItem("tolvira_pwa_push_opt_out", "1");
+  dispatchEvent(new StorageEvent("storage", { key: "tolvira_pwa_push_opt_out" }));
+  await change({ pwaPushSubscribed: false }, 60_000);
+  expect(send).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   ["connected", ["pwa_push_subscribe", "pwa_push_unsubscribe"]],
   ["disconnected", ["pwa_push_subscribe"]],

@@ -6,7 +6,7 @@ import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
-import { setPushOptOut } from "../../core/platform/notify-preferences";
+import { onPushOptOutElsewhere, setPushOptOut } from "../../core/platform/notify-preferences";
 import { findRegistration } from "../../core/platform/service-worker/registration";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
@@ -124,6 +124,12 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     void attempt("auto");
   }
 
+  function installAutoSync(): void {
+    // Otherwise this tab would at once subscribe again what the user has switched off in another.
+    onPushOptOutElsewhere((pwaPushOptOut) => store.set({ pwaPushOptOut }));
+    store.subscribe(maybeSubscribeAutomatically);
+  }
+
   function enablePush(): Promise<boolean> {
     setPushOptOut(false);
     // The attempt starts first, or the change of state would start an automatic one in its place.
@@ -152,7 +158,7 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
   }
 
   return {
-    installAutoSync: (): void => void store.subscribe(maybeSubscribeAutomatically),
+    installAutoSync,
     syncExistingPushSubscription: () => attempt("auto"),
     enablePush,
     disablePush,
