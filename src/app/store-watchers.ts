@@ -7,7 +7,7 @@ import type { AppContext } from "./app-context";
 
 type Watcher = (state: AppState) => void;
 
-/** A new connection resumes waiting downloads; it, or a changed list of chats, refreshes the sidebar's previews. */
+/** A new connection, or a changed list of chats, refreshes the sidebar's previews. */
 function watchListsAndConnection({ features }: AppContext): Watcher {
   const friendIds = memoizeLast(idListSignature);
   const groupIds = memoizeLast(idListSignature);
@@ -19,7 +19,6 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
     const newLists = listsChanged(topPeers, friendIds(friends), groupIds(groups), boardIds(boards));
     const newConnection = connectionChanged(conn, authed);
     if (!authed || conn !== "connected") return;
-    if (newConnection) features.fileGet.drain();
     if (newLists || newConnection) features.historyFeature.refreshPreviews();
   };
 }

@@ -17,14 +17,14 @@ import { createAutoDownloadCachePolicyFeature } from "./transfers/cache-policy";
 import { createFileDownloadActions } from "./transfers/downloads/download-actions";
 import { createFileDownloadsFeature } from "./transfers/downloads/file-downloads";
 import { createRunningDownloads } from "./transfers/downloads/running-downloads";
+import { createFileWishes } from "./transfers/file-wishes";
 import { createFileHttpSwitch } from "./transfers/http/http-switch";
-import { findTransfer, resolveFileMeta, toFileMeta } from "./transfers/known-file";
+import { resolveFileMeta, toFileMeta } from "./transfers/known-file";
 import { createFileOffersFeature } from "./transfers/offers/file-offers";
 import { createFileGetQueue, type EnqueueOptions } from "./transfers/requests/file-get-queue";
 import { createFileTransferStateFeature } from "./transfers/transfer-state";
 import { createFileUploadsFeature } from "./transfers/uploads/file-uploads";
 import { createUploadRetry } from "./transfers/uploads/upload-retry";
-import { createPendingViewer } from "./viewer/pending-viewer";
 import { createFileViewerCacheFeature } from "./viewer/viewer-cache";
 
 export interface FileRuntimeOptions {
@@ -49,8 +49,10 @@ export function createFileRuntime(options: FileRuntimeOptions) {
   let transfersBegun = 0;
 
   const fileTransferStateFeature = createFileTransferStateFeature(options);
+  const wishes = createFileWishes(store);
   const shared = {
     ...options,
+    wishes,
     ...createFileHttpSwitch(),
     ...fileTransferStateFeature,
     limits,
@@ -71,24 +73,18 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     restore: cachedPreviewRestoreFeature,
     clearFileThumb: fileThumbsFeature.clearFileThumb,
   });
-  const pendingViewer = createPendingViewer(store);
   const uploads = createFileUploadsFeature({ ...shared, ...limits, onFileIdResolved });
   const fileGet = createFileGetQueue({
     ...shared,
-    isDownloadActive,
     isUploadActive: uploads.isUploadActive,
-    promoteDownload: (fileId): void => fileDownloadsFeature.promoteDownload(fileId),
+    serveWish: (fileId, recover): boolean => fileDownloadsFeature.serveWish(fileId, recover),
+    onTimeout: (fileId): void => downloads.fail(fileId),
     resolveFileMeta: (fileId) => resolveFileMeta(store.get(), fileId),
   });
-  const offers = createFileOffersFeature({
-    ...shared,
-    markSilentFileGet: fileGet.markSilent,
-    markRequestedFileGet: fileGet.markRequested,
-  });
+  const offers = createFileOffersFeature({ ...shared, fileGet });
   const downloads = createRunningDownloads({
     ...shared,
     fileGet,
-    pendingViewer,
     keepInCache,
     silenceLimitMs: deviceCaps.fileGetTimeoutMs,
     maybeSetVideoPosterFromBlob: fileThumbsFeature.maybeSetVideoPosterFromBlob,
@@ -100,17 +96,8 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     thumbs: fileThumbsFeature,
     allowFullAutoDownload: policy.allowFullAutoDownload,
     isUploadActive: uploads.isUploadActive,
-    abortUploadByFileId: uploads.abortUploadByFileId,
-    clearPreviewPrefetchAttempt: previews.clearPreviewPrefetchAttempt,
   });
   const downloadActions = createFileDownloadActions({ ...shared, downloads });
-
-  /** A "complete" record that was restored from storage holds no bytes, so its file may be asked for again. */
-  function isDownloadActive(fileId: string, recover: boolean): boolean {
-    if (downloads.get(fileId)) return true;
-    const record = findTransfer(store.get(), fileId);
-    return !recover && record?.status === "complete" && record.url !== undefined;
-  }
 
   async function keepInCache(fileId: string, blob: Blob, meta: FileMeta): Promise<void> {
     const { selfId } = store.get();
@@ -153,7 +140,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     fileViewerCacheFeature: createFileViewerCacheFeature(options),
     previewAutoFetchFeature: previews,
     autoDownloadCachePolicyFeature: policy,
-    setPendingFileViewer: pendingViewer.setPendingFileViewer,
+    setPendingFileViewer: wishes.wantView,
     prefetchHistoryMedia: (result: GatewayMessage) => prefetchHistoryMedia(result, shared),
     retryOwnFile: createUploadRetry({
       ...options,

@@ -83,7 +83,6 @@ export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>
     },
     fileGet: {
       enqueue: command((files) => files.fileGet.enqueue),
-      drain: command((files) => files.fileGet.drain),
     },
     fileOffers: {
       accept: command((files) => files.fileOffers.accept),

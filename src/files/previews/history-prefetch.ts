@@ -12,11 +12,14 @@ import type { PreviewLoaderOptions } from "./preview-loader";
 const OPEN_CHAT_FILES = 18;
 const OTHER_CHAT_FILES = 8;
 
-type HistoryPrefetchOptions = Pick<PreviewLoaderOptions, "store" | "deviceCaps" | "policy" | "enqueueFileGet">;
+type HistoryPrefetchOptions = Pick<
+  PreviewLoaderOptions,
+  "store" | "deviceCaps" | "limits" | "policy" | "enqueueFileGet"
+>;
 
 /** Asks in the background for the photos and videos of a history page, so that they are there when scrolled to. */
 export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPrefetchOptions): void {
-  const { store, deviceCaps, policy, enqueueFileGet } = options;
+  const { store, deviceCaps, limits, policy, enqueueFileGet } = options;
   const state = store.get();
   if (result.preview || !canBackgroundPrefetch(state, deviceCaps, { requireLeader: true })) return;
 
@@ -28,7 +31,8 @@ export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPre
     const kind = detectFileKind(file.name, file.mime);
     if (kind !== "image" && kind !== "video") return [];
     const hasThumb = state.fileThumbs[file.fileId] !== undefined || cached.has(thumbCacheId(file.fileId));
-    return !hasThumb || policy.allowFullAutoDownload(toFileMeta(file), kind) ? file.fileId : [];
+    const mayComeInFull = limits.httpPrefetchJobs > 0 && policy.allowFullAutoDownload(toFileMeta(file), kind);
+    return !hasThumb || mayComeInFull ? file.fileId : [];
   }
 
   const room = asText(result.room);

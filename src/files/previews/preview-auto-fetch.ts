@@ -91,7 +91,6 @@ export function createPreviewAutoFetchFeature(options: PreviewLoaderOptions & Vi
     scheduleAutoFetchVisiblePreviews,
     scheduleWarmupCachedPreviews: () => warmupTimer.scheduleOnce(),
     hasPendingActivityForUpdate: () => warmingUp || visibleScheduled,
-    clearPreviewPrefetchAttempt: loader.forgetRequest,
     resetPreviewWarmup,
   };
 }

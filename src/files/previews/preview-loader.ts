@@ -39,7 +39,9 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
   const failuresOf = (fileId: string) => decodeFailures.get(fileId) ?? 0;
 
   const admitsPreviewFetch = (file: MediaFile) => policy.allowFullAutoDownload(file, file.kind);
-  const wantsInFull = (file: MediaFile) => deviceCaps.prefetchAllowed && admitsPreviewFetch(file);
+  /** On a slow network no whole file is downloaded in the background, so asking again would bring only the thumbnail. */
+  const mayComeInFull = deviceCaps.prefetchAllowed && limits.httpPrefetchJobs > 0;
+  const wantsInFull = (file: MediaFile) => mayComeInFull && admitsPreviewFetch(file);
 
   /** Whether a copy in the cache is small enough to be opened just for a preview. */
   function fitsRestoreLimit(file: MediaFile): boolean {
@@ -51,14 +53,13 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     return fitsRestoreLimit(file) || admitsPreviewFetch(file);
   }
 
-  const needsWholeFile = (file: MediaFile) => file.kind === "audio" || shouldRestorePreview(file);
-
   function needsRequest(candidate: PreviewCandidate, cached: ReadonlySet<string>): boolean {
-    const { fileId } = candidate;
-    if (failuresOf(fileId) >= MAX_DECODE_FAILURES || findTransfer(store.get(), fileId)?.url) return false;
-    if (!needsWholeFile(candidate)) return !store.get().fileThumbs[fileId];
+    const { fileId, kind } = candidate;
+    const failures = failuresOf(fileId);
+    if (failures >= MAX_DECODE_FAILURES || findTransfer(store.get(), fileId)?.url) return false;
     // A cached file that did not fit into this batch is restored by a later pass.
-    return failuresOf(fileId) > 0 || !cached.has(fileId);
+    if (failures === 0 && cached.has(fileId) && (kind === "audio" || shouldRestorePreview(candidate))) return false;
+    return wantsInFull(candidate) || (kind !== "audio" && !store.get().fileThumbs[fileId]);
   }
 
   async function restoreFromCache(candidates: readonly PreviewCandidate[]): Promise<void> {
@@ -106,7 +107,6 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     wantsInFull,
     fitsRestoreLimit,
     noteDecodeFailure,
-    forgetRequest: previewPrefetchAttempted.forget,
     reset,
   };
 }

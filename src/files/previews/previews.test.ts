@@ -66,6 +66,18 @@ test.each([
   expect([Boolean(record()?.url), requested()]).toEqual([shown, asked]);
 });
 
+test.each([
+  ["on a slow network is left with its thumbnail", true, []],
+  ["is otherwise fetched in full", false, ["f1"]],
+])("a photo that shows its thumbnail %s", async (_, slowNetwork, asked) => {
+  const thumb = { url: "blob:thumb", mime: null, ts: 0, w: 4, h: 3, mediaW: null, mediaH: null };
+  const { files, chatHost, requested } = fileRuntime({ fileThumbs: { f1: thumb } }, { slowNetwork });
+  drawPreview(chatHost, "f1");
+  files.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
+  await settle();
+  expect(requested()).toEqual(asked);
+});
+
 test("a picture that cannot be decoded is fetched once more and then left alone", async () => {
   const { files, chatHost, store, record, requested, reportIncident } = fileRuntime();
   const button = drawPreview(chatHost, "f1");

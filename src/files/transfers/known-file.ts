@@ -34,18 +34,18 @@ function findInOpenChat({ selected, conversations }: AppState, fileId: string): 
   return lines?.findLast((line) => fileOf(line)?.fileId === fileId);
 }
 
-/** A file that is fetched ahead belongs to a chat that is not open. */
-function findInAnyChat(state: AppState, fileId: string): ChatMessage | undefined {
+/** The newest line that shows the file. One that is fetched ahead belongs to a chat that is not open. */
+export function findFileLine(state: AppState, fileId: string): ChatMessage | undefined {
   const holdsFile = (line: ChatMessage) => fileOf(line)?.fileId === fileId;
   return findInOpenChat(state, fileId) ?? Object.values(state.conversations).flat().findLast(holdsFile);
 }
 
 export function resolveFileMeta(state: AppState, fileId: string): FileMeta {
-  return toFileMeta(findTransfer(state, fileId) ?? findOffer(state, fileId) ?? fileOf(findInOpenChat(state, fileId)));
+  return toFileMeta(findTransfer(state, fileId) ?? findOffer(state, fileId) ?? fileOf(findFileLine(state, fileId)));
 }
 
 /** For a file that has no transfer record yet. */
 export function resolveFileOrigin(state: AppState, fileId: string): FileOrigin {
   const offer = findOffer(state, fileId);
-  return offer ? { direction: "in", peer: offer.from, room: offer.room } : originOf(findInAnyChat(state, fileId));
+  return offer ? { direction: "in", peer: offer.from, room: offer.room } : originOf(findFileLine(state, fileId));
 }

@@ -1,7 +1,8 @@
 import { isVideoFile } from "../../core/format/files/file-kind";
-import type { ModalState } from "../../core/model/dialogs/modal-state";
+import type { AppState } from "../../core/model/app-state";
 import type { Store } from "../../core/store";
 import { readCachedCopy, withCachedFile } from "../transfers/cached-copy";
+import { openViewerOf } from "./pending-viewer";
 import { buildFileViewerModalState, type ViewerSubject } from "./viewer-record";
 
 interface FileViewerCacheOptions {
@@ -9,15 +10,16 @@ interface FileViewerCacheOptions {
   scheduleSaveFileTransfers: () => void;
 }
 
-/** Whether the viewer was closed, or a dialog such as a call took the screen, while the cache was read. */
-function isScreenLost(before: ModalState | null, now: ModalState | null): boolean {
-  return now ? now !== before && now.kind !== "file_viewer" : before?.kind === "file_viewer";
+/** Whether the user closed the viewer or stepped on, or a dialog such as a call took the screen, during the read. */
+function isScreenLost(before: AppState, now: AppState): boolean {
+  if (openViewerOf(now) !== openViewerOf(before)) return true;
+  return now.modal !== null && now.modal !== before.modal;
 }
 
 export function createFileViewerCacheFeature({ store, scheduleSaveFileTransfers }: FileViewerCacheOptions) {
   /** Answers whether the device cache had the file, which is then on the screen unless that was lost. */
   async function tryOpenFileViewerFromCache(fileId: string, request: Partial<ViewerSubject>): Promise<boolean> {
-    const before = store.get().modal;
+    const before = store.get();
     const copy = await readCachedCopy(store, fileId, request);
     if (!copy) return false;
     const { url, meta } = copy;
@@ -31,7 +33,7 @@ export function createFileViewerCacheFeature({ store, scheduleSaveFileTransfers 
       msgIdx: request.msgIdx ?? null,
       line: request.line,
     });
-    store.set((state) => ({ ...withCachedFile(state, copy), ...(!isScreenLost(before, state.modal) && { modal }) }));
+    store.set((state) => ({ ...withCachedFile(state, copy), ...(!isScreenLost(before, state) && { modal }) }));
     scheduleSaveFileTransfers();
     return true;
   }

@@ -9,6 +9,7 @@ import { withEntry } from "../../core/records";
 import { normalizeOutbox } from "../outbox/outbox-records";
 import { keepNewestDrafts, normalizeDrafts } from "./drafts";
 import { normalizeRuntimeTransfers } from "./file-transfers";
+import { isLastingTransfer } from "./lasting-transfers";
 
 /** The two ways a slice changes: it is taken from a source, or the user edits it. Each leaves its stamp. */
 function createSliceReducers<Value>(
@@ -49,7 +50,9 @@ export const { fromSource: applyDraftsFromSource, local: applyDraftsLocal } = cr
 
 export const { fromSource: applyFileTransfersFromSource, local: applyFileTransfersLocal } = createSliceReducers(
   "fileTransfers",
-  (_, transfers: FileTransfer[]) => ({ fileTransfers: normalizeRuntimeTransfers(transfers) }),
+  (state, transfers: FileTransfer[]) => ({
+    fileTransfers: normalizeRuntimeTransfers(transfers, (transfer) => isLastingTransfer(state, transfer)),
+  }),
 );
 
 export const { fromSource: applyOutboxFromSource, local: applyOutboxLocal } = createSliceReducers(

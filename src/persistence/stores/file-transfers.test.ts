@@ -21,6 +21,15 @@ test("only finished transfers that the server knows are stored, without what liv
   expect(localStorage.getItem(KEY)).toBeNull();
 });
 
+test.each([
+  ["upload_failed", "error"],
+  ["download_failed", "uploaded"],
+  ["rejected (200)", "uploaded"],
+])("a stored own file with the error %s counts as %s", (error, status) => {
+  saveFileTransfersForUser("100", [fileTransfer({ direction: "out", status: "error", error })]);
+  expect(loadFileTransfersForUser("100")[0]?.status).toBe(status);
+});
+
 test("stored records are repaired or dropped", () => {
   const transfers = [
     { id: " a ", status: " error ", direction: "in", size: "7.6", progress: 150, error: " x " },
@@ -49,12 +58,12 @@ test("stored records are repaired or dropped", () => {
 test("the list in memory keeps the first record of each file, as the same object, and 200 in all", () => {
   const offering = fileTransfer({ id: null, localId: "one" });
   const others = Array.from({ length: 250 }, (_, index) => fileTransfer({ id: `f${index >> 1}` }));
-  const list = normalizeRuntimeTransfers([offering, { ...offering, name: "twin" }, ...others]);
+  const list = normalizeRuntimeTransfers([offering, { ...offering, name: "twin" }, ...others], () => false);
   expect(list).toHaveLength(126);
   expect(list[0]).toBe(offering);
-  expect(normalizeRuntimeTransfers(others.map((transfer, index) => ({ ...transfer, id: `g${index}` })))).toHaveLength(
-    200,
-  );
+  const different = others.map((transfer, index) => ({ ...transfer, id: `g${index}` }));
+  expect(normalizeRuntimeTransfers(different, () => false)).toHaveLength(200);
+  expect(normalizeRuntimeTransfers(different, ({ id }) => id === "g249")).toHaveLength(201);
 });
 
 test("merging adds only records that are new under both ids", () => {

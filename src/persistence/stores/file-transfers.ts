@@ -1,6 +1,7 @@
 import { asFileName, asName } from "../../core/bounded-text";
 import {
   type FileTransfer,
+  isFailedOwnTransfer,
   isTerminalTransferStatus,
   TRANSFER_STATUSES,
   UNKNOWN_PEER,
@@ -18,15 +19,21 @@ function withSettledProgress(transfer: FileTransfer): FileTransfer {
   return progress === transfer.progress ? transfer : { ...transfer, progress };
 }
 
-/** One record per file, the newest 200. Records that need no change stay the same objects. */
-export function normalizeRuntimeTransfers(transfers: readonly FileTransfer[]): FileTransfer[] {
+/** One record per file, the newest 200 and the older ones that must last. Records that need no change stay the same objects. */
+export function normalizeRuntimeTransfers(
+  transfers: readonly FileTransfer[],
+  mustLast: (transfer: FileTransfer) => boolean,
+): FileTransfer[] {
   const byFile = new Map<string, FileTransfer>();
   for (const transfer of transfers) {
     const key = transfer.id ? `id:${transfer.id}` : `local:${transfer.localId}`;
     if (!byFile.has(key)) byFile.set(key, withSettledProgress(transfer));
   }
-  return [...byFile.values()].slice(0, MAX_TRANSFERS);
+  return [...byFile.values()].filter((transfer, index) => index < MAX_TRANSFERS || mustLast(transfer));
 }
+
+/** What earlier versions wrote when an own file could not be downloaded again, or one receiver could not have it. */
+const ERROR_AFTER_UPLOAD = /^(download|stream)_failed$|\)$/;
 
 /** The stored form of a finished transfer that the server knows; null for any other value. */
 function normalizeFileTransfer(value: unknown): FileTransfer | null {
@@ -38,6 +45,7 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
 
   const error = asText(record.error);
   const mime = asName(record.mime);
+  const wasUploaded = direction === "out" && status === "error" && ERROR_AFTER_UPLOAD.test(error);
   return {
     localId: asText(record.localId) || `ft-${id}`,
     id,
@@ -46,15 +54,16 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
     direction,
     peer: asText(record.peer) || UNKNOWN_PEER,
     room: typeof record.room === "string" ? record.room : null,
-    status,
+    status: wasUploaded ? "uploaded" : status,
     progress: asNumber(record.progress) ?? 0,
-    ...(error && { error }),
+    ...(error && !wasUploaded && { error }),
     ...(mime && { mime }),
   };
 }
 
 export function normalizePersistedTransfers(values: readonly unknown[]): FileTransfer[] {
-  return normalizeRuntimeTransfers(values.flatMap((value) => normalizeFileTransfer(value) ?? []));
+  const transfers = values.flatMap((value) => normalizeFileTransfer(value) ?? []);
+  return normalizeRuntimeTransfers(transfers, isFailedOwnTransfer);
 }
 
 export const {

@@ -64,9 +64,10 @@ function asBytes(chunk: unknown): Uint8Array {
 export function feedStream(streamId: string, chunk: unknown): void {
   const entry = streams.get(streamId);
   const bytes = asBytes(chunk);
-  if (!entry || bytes.length === 0) return;
+  if (!entry) return;
+  // An empty chunk says that the page still waits for the file.
   entry.activeAt = Date.now();
-  entry.controller.enqueue(bytes);
+  if (bytes.length > 0) entry.controller.enqueue(bytes);
 }
 
 export function endStream(streamId: string): void {

@@ -7,6 +7,7 @@ import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { MIB } from "../../../core/units";
 import { readCachedCopy, withCachedFile } from "../cached-copy";
+import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { triggerBrowserDownload } from "./browser-download";
@@ -32,6 +33,7 @@ interface StreamRegistration {
 
 interface DownloadActionsOptions {
   store: Store;
+  wishes: FileWishes;
   downloads: RunningDownloads;
   enqueueFileGet: FileGetQueue["enqueue"];
   scheduleSaveFileTransfers: () => void;
@@ -50,7 +52,7 @@ function streamUrl(fileId: string, streamId: string, { name, size, mime }: FileM
 
 /** What happens when the user asks to save a file, or the viewer to play one as it arrives. */
 export function createFileDownloadActions(options: DownloadActionsOptions) {
-  const { store, downloads, enqueueFileGet } = options;
+  const { store, wishes, downloads, enqueueFileGet } = options;
   /** By stream id. */
   const registrations = new Map<string, StreamRegistration>();
 
@@ -66,15 +68,18 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     return url;
   }
 
-  /** The request also moves a background download of the file to the front. */
+  /** A background download of the file becomes the user's own, and one that has just ended is saved at once. */
   function saveWhenDownloaded(fileId: string, name: string): void {
-    downloads.saveWhenComplete(fileId, name);
+    wishes.want(fileId, { saveAs: name });
     enqueueFileGet(fileId, { priority: "high" });
   }
 
   function saveFromServer(fileId: string, file: FileMeta): void {
+    // A background download may have ended while the device cache was read.
+    const isHere = findTransfer(store.get(), fileId)?.url !== undefined;
     const isUnderWay = downloads.get(fileId) !== undefined || registrationsOf(fileId).length > 0;
-    const url = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isUnderWay && registerStream(fileId, file, "download");
+    const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay;
+    const url = mayStream && registerStream(fileId, file, "download");
     store.set({ status: `Скачивание: ${file.name}` });
     if (url) save(url, file.name);
     else saveWhenDownloaded(fileId, file.name);
@@ -113,8 +118,10 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
       postStreamError(streamId, "download_active");
       if (target === "download") saveWhenDownloaded(fileId, file.name);
     } else {
+      const streamSaves = target === "download";
+      wishes.want(fileId, streamSaves ? { saveAs: file.name } : { fetch: true });
+      downloads.open(fileId, file, "awaited", { stream: { streamId, streamSaves } });
       enqueueFileGet(fileId, { priority: "high", recover: true });
-      downloads.open(fileId, file, "awaited", { stream: { streamId, streamSaves: target === "download" } });
       store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });
     }
   }

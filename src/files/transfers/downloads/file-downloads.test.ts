@@ -4,9 +4,11 @@ import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { fileTransfer } from "../../../testing/file-transfers";
+import { incoming, PEER_KEY } from "../../../testing/messages";
 
 const REPORT = { name: "report.pdf", size: 10, mime: "application/pdf" };
 const ADDRESS = { ...REPORT, url: "/files/1" };
+const FILE_OF_LINE = { kind: "file", fileId: "f1", ...REPORT } as const;
 const PHOTO = { name: "photo.jpg", size: 10, mime: "image/jpeg", url: "/files/1" };
 const THUMB = { thumb_url: "/thumbs/1", thumb_w: 4, thumb_h: 3 };
 const BYTES = "0123456789";
@@ -191,28 +193,116 @@ describe("through the socket", () => {
 });
 
 describe("the gateway's refusals", () => {
+  const sentAgo = (seconds: number) => incoming(1, { ts: Date.now() / 1000 - seconds, attachment: FILE_OF_LINE });
+
   test.each([
-    ["in", "offering", { reason: "not_found" }, "offering", "Ожидаем файл от отправителя", 2],
-    ["in", "complete", { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
-    ["in", "offering", { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
-  ] as const)("an %s record in %s, told %j", async (direction, before, error, after, status, requests) => {
-    const { files, store, receive, record, requested } = fileRuntime({
-      fileTransfers: [fileTransfer({ direction, status: before })],
-    });
+    [60, { reason: "not_found" }, "offering", "Ожидаем файл от отправителя", 2],
+    [7200, { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
+    [60, { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
+  ] as const)("a file sent %i seconds ago, told %j", async (age, error, after, status, requests) => {
+    const { files, store, receive, record, requested } = fileRuntime({ conversations: { [PEER_KEY]: [sentAgo(age)] } });
     files.fileGet.enqueue("f1");
     receive("file_error", error);
     await settle(2000);
     expect([record()?.status, store.get().status, requested().length]).toEqual([after, status, requests]);
   });
 
-  test("a refused upload is reported, and a later unasked not_found does not revive it", () => {
-    const { store, receive, record } = fileRuntime({
-      fileTransfers: [fileTransfer({ direction: "out", status: "uploaded" })],
-    });
-    receive("file_error", { reason: "size_mismatch" });
-    receive("file_error", { reason: "not_found" });
-    expect([record()?.error, store.get().status]).toEqual(["size_mismatch", "Ошибка файла: size_mismatch"]);
+  test("a file asked for during its upload is saved once it is there", async () => {
+    serveBytes();
+    const { files, receive, saved } = fileRuntime({ conversations: { [PEER_KEY]: [sentAgo(60)] } });
+    await files.fileDownloadActions.beginDownload("f1");
+    for (let answers = 0; answers < 3; answers++) {
+      receive("file_error", { reason: "not_found" });
+      await settle(5000);
+    }
+    receive("file_url", ADDRESS);
+    await settle();
+    expect(saved.map(({ name }) => name)).toEqual([REPORT.name]);
   });
+
+  test("an error of an unasked preview leaves a delivered own file alone, as does one of a download", async () => {
+    const own = fileTransfer({ direction: "out", status: "uploaded", progress: 100 });
+    const { files, store, receive, record } = fileRuntime({ fileTransfers: [own] });
+    files.fileGet.enqueue("f1", { priority: "prefetch", silent: true });
+    receive("file_error", { reason: "blocked" });
+    expect([record(), store.get().status]).toEqual([own, ""]);
+
+    files.fileGet.enqueue("f1");
+    receive("file_download_begin", REPORT);
+    expect(record()?.status).toBe("downloading");
+    receive("file_error", { reason: "blocked" });
+    expect([record(), store.get().status]).toMatchObject([{ status: "uploaded" }, "Ошибка файла: blocked"]);
+  });
+});
+
+type Runtime = ReturnType<typeof fileRuntime>;
+
+test.each([
+  ["save", ({ files }: Runtime) => files.fileDownloadActions.beginDownload("f1"), ({ saved }: Runtime) => saved.length],
+  [
+    "view",
+    async ({ files }: Runtime) => {
+      await files.fileViewerCacheFeature.tryOpenFileViewerFromCache("f1", {});
+      files.setPendingFileViewer({ ...PHOTO, fileId: "f1", caption: null, chatKey: null, msgIdx: null });
+      files.fileGet.enqueue("f1");
+    },
+    ({ store }: Runtime) => Number(store.get().modal?.kind === "file_viewer"),
+  ],
+])("a wish to %s a file whose background download has just ended is served at once", async (_, wish, served) => {
+  serveBytes();
+  const app = fileRuntime();
+  const { open } = caches;
+  let endRead = () => {};
+  const reading = new Promise<void>((resolve) => (endRead = resolve));
+  caches.open = (name) => reading.then(() => open(name));
+  const wished = wish(app);
+  app.receive("file_url", PHOTO);
+  await settle();
+  endRead();
+  await wished;
+  expect([served(app), app.requested().length]).toEqual([1, 0]);
+});
+
+test("a file whose last message is deleted during the download does not come back", async () => {
+  let finish = () => {};
+  stubFetch(() => new Promise((resolve) => (finish = () => resolve(new Response(BYTES)))));
+  const { store, receive, cache, reportIncident } = await saving();
+  receive("file_url", ADDRESS);
+  await settle();
+  store.set({ fileTransfers: [] });
+  finish();
+  await settle();
+  expect([store.get().fileTransfers, cache.size, reportIncident.mock.calls]).toEqual([[], 0, []]);
+});
+
+test("a request that is never answered fails in sight of the user who made it", async () => {
+  const line = incoming(1, { attachment: FILE_OF_LINE });
+  const { files, store, record } = fileRuntime({ conversations: { [PEER_KEY]: [line] } });
+  files.fileGet.enqueue("f2", { silent: true });
+  files.fileGet.enqueue("f1");
+  await settle(LONG_MS);
+  expect([record()?.status, record("f2"), store.get().status]).toEqual([
+    "error",
+    undefined,
+    "Ошибка файла: download_failed",
+  ]);
+});
+
+test("30 seconds without a network delay a download, and HTTP stays on", async () => {
+  const requests = stubFetch(() => {
+    if (store.get().conn !== "connected") throw new TypeError("Failed to fetch");
+    return new Response(BYTES);
+  });
+  const { store, files, receive, saved, sent } = await saving();
+  receive("file_url", ADDRESS);
+  store.set({ conn: "disconnected" });
+  await settle(LONG_MS);
+  store.set({ conn: "connected" });
+  await settle();
+  expect(saved).toHaveLength(1);
+  expect(requests.length).toBeGreaterThan(0);
+  files.fileGet.enqueue("f2");
+  expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f2", transport: "http" });
 });
 
 describe("streams", () => {

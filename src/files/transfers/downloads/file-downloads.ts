@@ -1,3 +1,4 @@
+import { createChangeDetector } from "../../../core/dom/reconcile";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asText } from "../../../core/readers";
 import type { FileLimits } from "../../file-limits";
@@ -8,6 +9,7 @@ import { createHttpDownloadQueue } from "./http-download-queue";
 import { createSocketDownloads } from "./socket-downloads";
 
 interface FileDownloadsOptions extends HttpJobOptions, FileUrlOptions, FileErrorOptions {
+  disableFileHttp: (reason: string) => void;
   limits: FileLimits;
 }
 
@@ -22,9 +24,12 @@ function withFileId(handle: (fileId: string, frame: GatewayMessage) => void): Fr
 
 /** Turns the server's answers to "file_get" and "file_accept" into files. */
 export function createFileDownloadsFeature(options: FileDownloadsOptions) {
-  const { fileGet, downloads } = options;
-  const runner = createHttpJobRunner(options);
-  const httpDownloadQueue = createHttpDownloadQueue({ ...options, run: runner.run, onDropped });
+  const { store, wishes, downloads } = options;
+  const httpDownloadQueue = createHttpDownloadQueue({
+    ...options,
+    run: createHttpJobRunner(options),
+    onDropped: (fileId) => downloads.giveUp(fileId, "dropped"),
+  });
   const socket = createSocketDownloads(options);
   const handlers = new Map<string, FrameHandler>([
     ["file_url", createFileUrlHandler(options, httpDownloadQueue)],
@@ -34,28 +39,32 @@ export function createFileDownloadsFeature(options: FileDownloadsOptions) {
     ["file_error", createFileErrorHandler(options, httpDownloadQueue)],
   ]);
 
-  function onDropped(fileId: string): void {
-    downloads.abandon(fileId, "dropped");
-    downloads.updateRecord(fileId, { status: "offering" });
-  }
-
   function handleMessage(frame: GatewayMessage): boolean {
     handlers.get(frame.type)?.(frame);
     return handlers.has(frame.type);
   }
 
-  /** Makes a background download the user's own. */
-  function promoteDownload(fileId: string): void {
-    if (!downloads.get(fileId)) return;
-    fileGet.markRequested(fileId);
-    httpDownloadQueue.promote(fileId);
+  /** Answers whether the wish for a file needs no request, because the bytes are on their way or here already. */
+  function serveWish(fileId: string, recover: boolean): boolean {
+    const channel = downloads.get(fileId)?.channel ?? "awaited";
+    if (channel === "awaited") return !recover && downloads.serveFromMemory(fileId);
+    if (wishes.isAsked(fileId)) httpDownloadQueue.promote(fileId);
+    return true;
   }
 
   function reset(): void {
     httpDownloadQueue.reset();
-    runner.reset();
     downloads.reset();
   }
 
-  return { handleMessage, promoteDownload, reset };
+  const recordsChanged = createChangeDetector();
+  store.subscribe(() => {
+    if (!recordsChanged(store.get().fileTransfers)) return;
+    for (const fileId of downloads.listOrphans()) {
+      httpDownloadQueue.abort(fileId, "deleted", { quiet: true });
+      downloads.giveUp(fileId, "deleted");
+    }
+  });
+
+  return { handleMessage, serveWish, reset };
 }

@@ -5,6 +5,8 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { type FileThumbsFeature, rememberMediaShape } from "../../previews/file-thumbs";
+import { listOwnCacheIds } from "../cached-copy";
+import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { type FileUrlInfo, takeFileUrlInfo } from "../requests/file-url-info";
@@ -14,6 +16,7 @@ import type { RunningDownloads } from "./running-downloads";
 
 export interface FileUrlOptions {
   store: Store;
+  wishes: FileWishes;
   fileGet: FileGetQueue;
   downloads: RunningDownloads;
   thumbs: FileThumbsFeature;
@@ -22,57 +25,62 @@ export interface FileUrlOptions {
 
 /** Decides what the server's addresses for a file are used for: a thumbnail, the whole file, or nothing. */
 export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue: HttpDownloadQueue) {
-  const { store, fileGet, downloads, thumbs } = options;
+  const { store, wishes, fileGet, downloads, thumbs } = options;
 
-  /** A click that came in the meantime keeps its mark, so that the answer to it is not taken for a silent one. */
-  function endSilentRequest(fileId: string): void {
-    if (!fileGet.isRequested(fileId)) fileGet.clearSilent(fileId);
-    fileGet.finish(fileId);
+  /** Whether the whole file may come unasked. A job that could not run would show "downloading" for good. */
+  function isWantedInFull(fileId: string, info: FileUrlInfo): boolean {
+    if (!info.url || findTransfer(store.get(), fileId)?.url) return false;
+    // The address is for another tab, which has shared the file already, as with its own upload.
+    if (!wishes.get(fileId) && listOwnCacheIds(store.get()).has(fileId)) return false;
+    return options.allowFullAutoDownload(info) && httpDownloadQueue.canRunPrefetch();
   }
 
-  function planSilentFileUrl(fileId: string, info: FileUrlInfo) {
-    const wanted = info.url !== "" && !findTransfer(store.get(), fileId)?.url && options.allowFullAutoDownload(info);
-    return {
-      // A job that could not run would show "downloading" for good.
-      inFull: wanted && httpDownloadQueue.canRunPrefetch(),
-      pollsForThumb: detectFileKind(info.name, info.mime) === "video",
-    };
-  }
-
-  function startDownload(fileId: string, info: FileUrlInfo, silent: boolean): void {
+  function startDownload(fileId: string, info: FileUrlInfo): void {
+    const asked = wishes.isAsked(fileId);
     if (!httpDownloadQueue.isQueuedOrActive(fileId) && downloads.get(fileId)?.channel !== "socket") {
       downloads.open(fileId, info, "http");
-      if (!silent) store.set({ status: `Скачивание: ${info.name}` });
-      httpDownloadQueue.enqueue(fileId, info.url, silent ? "prefetch" : "high");
+      if (asked) store.set({ status: `Скачивание: ${info.name}` });
+      httpDownloadQueue.enqueue(fileId, info.url, asked ? "high" : "prefetch");
     }
     // From here on the job stands for the request.
     fileGet.finish(fileId);
   }
 
+  async function fetchThumb(fileId: string, info: FileUrlInfo): Promise<void> {
+    if (store.get().fileThumbs[fileId]) return;
+    const arrived = info.thumb_url !== null && (await thumbs.fetchThumb(fileId, info.thumb_url, info));
+    if (!arrived && detectFileKind(info.name, info.mime) === "video") thumbs.scheduleThumbPollRetry(fileId);
+  }
+
   async function takeSilently(fileId: string, info: FileUrlInfo): Promise<void> {
-    const { inFull, pollsForThumb } = planSilentFileUrl(fileId, info);
-    if (inFull) startDownload(fileId, info, true);
-    const hasThumb = info.thumb_url !== null && (await thumbs.fetchThumb(fileId, info.thumb_url, info));
-    if (!hasThumb && pollsForThumb) thumbs.scheduleThumbPollRetry(fileId);
-    if (!inFull) endSilentRequest(fileId);
+    const inFull = isWantedInFull(fileId, info);
+    if (inFull) startDownload(fileId, info);
+    await fetchThumb(fileId, info);
+    if (inFull || downloads.get(fileId)) return;
+    if (wishes.isAsked(fileId)) {
+      // The user has asked for the file itself in the meantime.
+      fileGet.finish(fileId);
+      fileGet.enqueue(fileId);
+    } else {
+      downloads.giveUp(fileId, "preview_only");
+    }
   }
 
   return function handleFileUrl(frame: GatewayMessage): void {
     const fileId = asText(frame.file_id);
     const info = takeFileUrlInfo(frame, resolveFileMeta(store.get(), fileId));
     if (!fileId) return;
-    const silent = downloads.isSilent(fileId);
-    pushDebugEvent("file.url", { fileId, silent, hasUrl: info.url !== "", hasThumb: info.thumb_url !== null });
-    fileGet.clearNotFoundRetry(fileId);
+    const asked = wishes.isAsked(fileId);
+    pushDebugEvent("file.url", { fileId, silent: !asked, hasUrl: info.url !== "", hasThumb: info.thumb_url !== null });
     if (fileGet.tryResolveHttpWaiterFromFileUrl(frame)) return;
-    if (!info.url && !(silent && info.thumb_url)) {
-      fileGet.finish(fileId);
+    if (!info.url && (asked || !info.thumb_url)) {
+      downloads.fail(fileId);
       return;
     }
 
     rememberMediaShape(fileId, info.media_w ?? info.thumb_w, info.media_h ?? info.thumb_h);
-    if (silent) void takeSilently(fileId, info);
-    else startDownload(fileId, info, false);
+    if (asked) startDownload(fileId, info);
+    else void takeSilently(fileId, info);
     // The file has been accepted, here or in another tab.
     if (store.get().fileOffersIn.length > 0) store.set((state) => withoutFileOffer(state, fileId));
   };

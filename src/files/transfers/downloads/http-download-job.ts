@@ -4,6 +4,8 @@ import type { Send } from "../../../core/model/frames/gateway-message";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
+import type { FileWishes } from "../file-wishes";
+import { waitForConnection } from "../http/connection-wait";
 import { isDataPlaneFailure, resumableDownload } from "../http/resumable-download";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
@@ -17,17 +19,16 @@ export interface HttpJobOptions {
   store: Store;
   send: Send;
   deviceCaps: DeviceCaps;
+  wishes: FileWishes;
   fileGet: FileGetQueue;
   downloads: RunningDownloads;
-  disableFileHttp: (reason: string) => void;
   reportIncident: ReportIncident;
 }
 
 /** Takes one download over HTTP to its end: the file, the socket as a second chance, or an error. */
 export function createHttpJobRunner(options: HttpJobOptions) {
-  const { store, send, fileGet, downloads } = options;
+  const { store, send, wishes, fileGet, downloads } = options;
   const policy = retryPolicyFor("file_download_http", options.deviceCaps);
-  const legacyFallbackAttempted = new Set<string>();
 
   function restart(download: FileDownloadState, reason: string): void {
     // Bytes that a stream has passed on cannot be taken back.
@@ -44,6 +45,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       expectedSize: download.size,
       policy,
       signal: cancellation.signal,
+      waitForConnection: () => waitForConnection(store, cancellation.signal),
       refreshUrl: async () => (await fileGet.requestFreshHttpDownloadUrl(fileId)).url,
       onReset: (reason) => restart(download, reason),
       onChunk(bytes) {
@@ -60,39 +62,36 @@ export function createHttpJobRunner(options: HttpJobOptions) {
 
   function canFallBack({ fileId, streamId, received }: FileDownloadState, error: unknown): boolean {
     const streamHasBegun = streamId !== null && received > 0;
-    return (
-      !downloads.isSilent(fileId) &&
-      !legacyFallbackAttempted.has(fileId) &&
-      !streamHasBegun &&
-      isDataPlaneFailure(error)
-    );
+    const wish = wishes.get(fileId);
+    return wishes.isAsked(fileId) && !wish?.httpFailure && !streamHasBegun && isDataPlaneFailure(error);
   }
 
-  /** Answers whether the request for the bytes through the socket has left. */
-  function fallBack(download: FileDownloadState, reason: string): boolean {
+  /** Asks for the bytes through the socket. Only when they come is HTTP known to be at fault, and switched off. */
+  function fallBack(download: FileDownloadState, httpFailure: string): void {
     const { fileId } = download;
-    legacyFallbackAttempted.add(fileId);
-    pushDebugEvent("file.http.fallback", { fileId, reason, mode: "file_get" });
-    options.disableFileHttp(reason);
-    if (!send({ type: "file_get", file_id: fileId })) return false;
-    store.set({ status: `HTTP-скачивание недоступно (${reason}). Резервный канал…` });
+    pushDebugEvent("file.http.fallback", { fileId, reason: httpFailure, mode: "file_get" });
+    store.set({ status: `HTTP-скачивание недоступно (${httpFailure}). Резервный канал…` });
     downloads.open(fileId, download, "awaited");
-    return true;
+    wishes.want(fileId, { httpFailure });
+    fileGet.enqueue(fileId, { recover: true });
   }
 
   function handleFailure(job: HttpDownloadJob, download: FileDownloadState, error: unknown): void {
     const { fileId, name, mime, size } = download;
     const reason = asText(asRecord(error).message) || DOWNLOAD_FAILED;
-    const canFallback = !job.cancellation.signal.aborted && canFallBack(download, error);
-    if (canFallback && fallBack(download, reason)) return;
+    const isCancelled = job.cancellation.signal.aborted;
+    if (!isCancelled && canFallBack(download, error)) {
+      fallBack(download, reason);
+      return;
+    }
 
     pushDebugEvent("file.http.error", { fileId, reason });
     fileGet.rejectHttpWaiter(fileId, DOWNLOAD_FAILED);
-    const silent = downloads.isSilent(fileId);
+    const silent = !wishes.isAsked(fileId);
     const asked = { user_requested: !silent, silent, priority: job.priority, queued_ms: Date.now() - job.queuedAtMs };
     options.reportIncident(
       "file_download_failed",
-      { file_id: fileId, name, mime, size, reason, can_fallback: canFallback, ...asked },
+      { file_id: fileId, name, mime, size, reason, can_fallback: false, ...asked },
       { key: `file_download_failed:${fileId}:${reason}`, dedupeMs: INCIDENT_DEDUPE_MS },
     );
     // A refusal by the gateway has already ended the download, in its own words.
@@ -102,7 +101,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   function handleSuccess(download: FileDownloadState, servedMime: string | null): void {
     const { fileId, received } = download;
     pushDebugEvent("file.http.complete", { fileId, received });
-    if (!downloads.isSilent(fileId)) send({ type: "file_downloaded", file_id: fileId });
+    if (wishes.isAsked(fileId)) send({ type: "file_downloaded", file_id: fileId });
     downloads.complete(download, servedMime);
   }
 
@@ -115,5 +114,5 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     else handleSuccess(download, outcome.mime);
   }
 
-  return { run, reset: () => legacyFallbackAttempted.clear() };
+  return run;
 }

@@ -14,7 +14,7 @@ export interface HttpDownloadJob {
   priority: FilePriority;
   queuedAtMs: number;
   cancellation: AbortController;
-  /** Cancelled by a logout: its end concerns nobody. */
+  /** Cancelled because nobody wants the file any more: its end concerns nobody. */
   quiet: boolean;
 }
 
@@ -106,19 +106,22 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
     scheduleDrain();
   }
 
+  function cancel(job: HttpDownloadJob, quiet: boolean): void {
+    job.quiet = quiet;
+    job.cancellation.abort();
+  }
+
   /** A running job stays in flight until its run has ended. */
-  function abort(fileId: string, reason: string): void {
+  function abort(fileId: string, reason: string, { quiet = false } = {}): void {
     if (!isQueuedOrActive(fileId)) return;
     queued.delete(fileId);
-    inFlight.get(fileId)?.cancellation.abort();
+    const job = inFlight.get(fileId);
+    if (job) cancel(job, quiet);
     trace("file.http.abort", { fileId, reason });
   }
 
   function reset(): void {
-    for (const job of inFlight.values()) {
-      job.quiet = true;
-      job.cancellation.abort();
-    }
+    for (const job of inFlight.values()) cancel(job, true);
     queued.clear();
     inFlight.clear();
     drainer.cancel();

@@ -2,15 +2,14 @@ import { isVideoFile } from "../../../core/format/files/file-kind";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
-import type { Store } from "../../../core/store";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
-import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
-import type { PendingViewer } from "../../viewer/pending-viewer";
-import { findTransfer, resolveFileOrigin } from "../known-file";
+import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
+import type { FileWishes } from "../file-wishes";
+import { findFileLine, findTransfer, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { type FileTransferStateFeature, withoutFileOffer } from "../transfer-state";
 import { triggerBrowserDownload } from "./browser-download";
+import { createDownloadRecords, type DownloadRecordsOptions } from "./download-records";
 import { postStreamChunk, postStreamEnd, postStreamError } from "./stream-messages";
 
 export const DOWNLOAD_FAILED = "download_failed";
@@ -29,13 +28,11 @@ export interface FileDownloadState extends FileMeta, ProgressMeter {
   silenceTimer?: ReturnType<typeof setTimeout>;
 }
 
-interface RunningDownloadsOptions extends Pick<FileTransferStateFeature, "updateTransferByFileId"> {
-  store: Store;
+interface RunningDownloadsOptions extends DownloadRecordsOptions {
+  wishes: FileWishes;
   fileGet: FileGetQueue;
-  pendingViewer: PendingViewer;
-  /** How long the socket may say nothing about a download. */
+  /** How long the socket may say nothing in the middle of a file. */
   silenceLimitMs: number;
-  nextTransferId: () => string;
   keepInCache: (fileId: string, blob: Blob, meta: FileMeta) => Promise<void>;
   maybeSetVideoPosterFromBlob: (fileId: string, blob: Blob, meta: FileMeta) => void;
 }
@@ -45,35 +42,22 @@ interface OpenOptions {
   record?: Partial<FileTransfer>;
 }
 
-/** The life of a download, whichever channel brings its bytes: its record, its status line and its two endings. */
+interface Receivers {
+  asked: boolean;
+  saveAs?: string;
+  view?: PendingFileViewer;
+}
+
+/** The life of a download, whichever channel brings its bytes: its record, its status line and its endings. */
 export function createRunningDownloads(options: RunningDownloadsOptions) {
-  const { store, fileGet, pendingViewer } = options;
+  const { store, wishes, fileGet } = options;
+  const records = createDownloadRecords(options);
   const downloadByFileId = new Map<string, FileDownloadState>();
-  /** The files that the user asked to save, with the names to save them under. */
-  const pendingFileDownloads = new Map<string, string>();
 
-  /** Asked anew each time: a click can make a running background download the user's own. */
-  const isSilent = (fileId: string) => !fileGet.isRequested(fileId) && !pendingFileDownloads.has(fileId);
-
-  function updateRecord(fileId: string, change: Partial<FileTransfer>): void {
-    options.updateTransferByFileId(fileId, (transfer) => ({ ...transfer, ...change }));
-  }
-
-  /** A file known only from history has no record yet, and nothing else could show its progress or its error. */
-  function putRecord({ fileId, name, size, mime }: FileDownloadState, change: Partial<FileTransfer>): void {
-    if (findTransfer(store.get(), fileId)) {
-      updateRecord(fileId, { ...(mime && { mime }), ...change });
-      return;
-    }
-    const identity = { localId: options.nextTransferId(), id: fileId, ...resolveFileOrigin(store.get(), fileId) };
-    const record: FileTransfer = { ...identity, name, size, mime, status: "downloading", progress: 0, ...change };
-    store.set((state) => applyFileTransfersLocal(withoutFileOffer(state, fileId), [record, ...state.fileTransfers]));
-  }
-
-  /** Only the socket can fall silent unnoticed: an HTTP job ends by itself. */
+  /** An HTTP job ends by itself, and an unanswered request by its time-out. */
   function watchSilence(download: FileDownloadState): void {
     clearTimeout(download.silenceTimer);
-    if (download.channel === "http") return;
+    if (download.channel !== "socket") return;
     download.silenceTimer = setTimeout(() => fail(download.fileId), options.silenceLimitMs);
   }
 
@@ -83,9 +67,10 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     { name, size, mime }: FileMeta,
     channel: FileDownloadState["channel"],
     { stream = downloadByFileId.get(fileId), record }: OpenOptions = {},
-  ): FileDownloadState {
+  ): void {
     const { streamId = null, streamSaves = false } = stream ?? {};
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
+    wishes.want(fileId);
     const download = {
       fileId,
       name,
@@ -100,8 +85,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     };
     downloadByFileId.set(fileId, download);
     watchSilence(download);
-    putRecord(download, { ...record, status: "downloading", progress: 0, error: null });
-    return download;
+    records.put(fileId, download, { ...record, status: "downloading", progress: 0, error: null });
   }
 
   /** Answers false when the download's stream refuses the bytes. */
@@ -114,38 +98,55 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     watchSilence(download);
     fileGet.touch(download.fileId);
     if (advanceProgress(download, download.received, download.size)) {
-      updateRecord(download.fileId, { status: "downloading", progress: download.lastProgress });
+      records.update(download.fileId, { status: "downloading", progress: download.lastProgress });
     }
     return true;
   }
 
-  /** Forgets the download and everyone who waited for it, and answers who they were. */
-  function close(fileId: string) {
-    const waiting = {
-      silent: isSilent(fileId),
-      saveAs: pendingFileDownloads.get(fileId),
-      viewer: pendingViewer.takePendingFileViewer(fileId),
-    };
-    // Freed while the download still counts as running, or a click that it has served would be asked again.
-    fileGet.finish(fileId);
-    fileGet.clearSilent(fileId);
-    clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
-    downloadByFileId.delete(fileId);
-    pendingFileDownloads.delete(fileId);
-    return waiting;
+  /** Shows that the sender has not finished yet. */
+  function showWaiting(fileId: string): void {
+    const { streamId } = downloadByFileId.get(fileId) ?? {};
+    // A word now and then keeps the browser from stopping the worker, and the waiting stream with it.
+    if (streamId) postStreamChunk(streamId, new Uint8Array());
+    if (resolveFileOrigin(store.get(), fileId).direction === "out") return;
+    records.put(fileId, resolveFileMeta(store.get(), fileId), { status: "offering", progress: 0, error: null });
   }
 
-  /** Ends a download without its file, and leaves the record to the caller. */
-  function abandon(fileId: string, streamError: string): { silent: boolean } {
-    const streamId = downloadByFileId.get(fileId)?.streamId;
+  /** Forgets the download and the wish behind it, and answers what was wanted. */
+  function close(fileId: string) {
+    const wish = wishes.end(fileId);
+    clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
+    downloadByFileId.delete(fileId);
+    fileGet.finish(fileId);
+    return wish;
+  }
+
+  function abandon(fileId: string, streamError: string) {
+    const { streamId } = downloadByFileId.get(fileId) ?? {};
     if (streamId) postStreamError(streamId, streamError);
     return close(fileId);
   }
 
+  /** Ends the wish without the file and without a word. */
+  function giveUp(fileId: string, streamError: string): void {
+    const { found } = abandon(fileId, streamError);
+    records.restore(fileId, found);
+  }
+
+  /** Ends the wish without the file, and tells a user who waits for it. */
   function fail(fileId: string, error = DOWNLOAD_FAILED, streamError = error): void {
-    const { silent } = abandon(fileId, streamError);
-    updateRecord(fileId, { status: "error", error });
-    if (!silent) store.set({ status: `Ошибка файла: ${error}` });
+    const state = store.get();
+    const download = downloadByFileId.get(fileId);
+    const file = download ?? resolveFileMeta(state, fileId);
+    const record = findTransfer(state, fileId);
+    const { direction } = record ?? resolveFileOrigin(state, fileId);
+    // A file whose message was deleted meanwhile must not come back as an error.
+    const isHeld = record !== undefined || findFileLine(state, fileId) !== undefined;
+    const { asked, found } = abandon(fileId, streamError);
+    // An own file's record tells how its upload went.
+    if (direction === "in" && isHeld && (asked || download)) records.put(fileId, file, { status: "error", error });
+    else records.restore(fileId, found);
+    if (asked) store.set({ status: `Ошибка файла: ${error}` });
   }
 
   function completeStream(download: FileDownloadState, streamId: string): void {
@@ -154,30 +155,41 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
       return;
     }
     const { fileId } = download;
-    const { silent, saveAs, viewer } = close(fileId);
-    putRecord(download, { status: "complete", progress: 100 });
+    const { asked, saveAs, view } = close(fileId);
+    records.update(fileId, { status: "complete", progress: 100 });
     // A stream leaves no bytes behind, so whoever came to wait for them needs a download of their own.
     const isSaveOwed = saveAs !== undefined && !download.streamSaves;
-    if (isSaveOwed) pendingFileDownloads.set(fileId, saveAs);
-    if (viewer) pendingViewer.setPendingFileViewer(viewer);
-    if (isSaveOwed || viewer) fileGet.enqueue(fileId, { recover: true });
-    else if (!silent) store.set({ status: `Скачивание завершено: ${download.name}` });
+    if (isSaveOwed) wishes.want(fileId, { saveAs });
+    if (view) wishes.wantView(view);
+    if (isSaveOwed || view) fileGet.enqueue(fileId, { recover: true });
+    else if (asked) store.set({ status: `Скачивание завершено: ${download.name}` });
+  }
+
+  function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
+    if (asked) store.set({ status: `Файл готов: ${file.name}` });
+    if (saveAs !== undefined) triggerBrowserDownload(store, url, saveAs || file.name);
+    if (view) showPendingViewer(store, view, url, file);
+  }
+
+  /** Answers whether the file's bytes are here already; if so, the wish for them has been served. */
+  function serveFromMemory(fileId: string): boolean {
+    const record = findTransfer(store.get(), fileId);
+    if (!record?.url || (record.status !== "complete" && !wishes.isAsked(fileId))) return false;
+    handOver(close(fileId), record.url, toFileMeta({ ...record, mime: record.mime ?? null }));
+    return true;
   }
 
   function completeInMemory(download: FileDownloadState, servedMime: string | null): void {
     const { fileId, name } = download;
-    const { silent, saveAs, viewer } = close(fileId);
+    const wish = close(fileId);
     const mime = download.mime || servedMime || mimeFromFileName(name);
     const blob = new Blob(download.chunks, { type: mime });
     const meta = { name, mime, size: download.size || blob.size };
     const url = createObjectUrl(blob);
-    putRecord(download, { status: "complete", progress: 100, url, mime });
-    if (!silent) store.set({ status: `Файл готов: ${name}` });
-
+    records.update(fileId, { status: "complete", progress: 100, url, mime });
     void options.keepInCache(fileId, blob, meta);
     if (isVideoFile(name, mime)) options.maybeSetVideoPosterFromBlob(fileId, blob, meta);
-    if (saveAs !== undefined) triggerBrowserDownload(store, url, saveAs || name);
-    if (viewer) pendingViewer.show(viewer, url, meta);
+    handOver(wish, url, meta);
   }
 
   function complete(download: FileDownloadState, servedMime: string | null = null): void {
@@ -185,28 +197,33 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     else completeInMemory(download, servedMime);
   }
 
-  function reset(): void {
-    for (const fileId of downloadByFileId.keys()) abandon(fileId, "reset");
-    pendingFileDownloads.clear();
-    pendingViewer.setPendingFileViewer(null);
+  /** The running downloads whose record has gone, together with the last message that held the file. */
+  function listOrphans(): string[] {
+    return [...downloadByFileId.keys()].filter((fileId) => !findTransfer(store.get(), fileId));
   }
 
-  // The server does not take a socket download up again on the next connection.
+  function reset(): void {
+    for (const fileId of downloadByFileId.keys()) abandon(fileId, "reset");
+    wishes.reset();
+  }
+
+  // The server does not take up a file again in the middle on the next connection.
   store.subscribe(() => {
     if (isSignedInAndConnected(store.get())) return;
-    for (const { fileId, channel } of downloadByFileId.values()) if (channel !== "http") fail(fileId);
+    for (const { fileId, channel } of downloadByFileId.values()) if (channel === "socket") fail(fileId);
   });
 
   return {
     get: (fileId: string) => downloadByFileId.get(fileId),
-    saveWhenComplete: (fileId: string, name: string) => void pendingFileDownloads.set(fileId, name),
-    isSilent,
-    updateRecord,
+    updateRecord: records.update,
     open,
     take,
+    showWaiting,
+    serveFromMemory,
     complete,
-    abandon,
+    giveUp,
     fail,
+    listOrphans,
     reset,
   };
 }

@@ -4,15 +4,16 @@ import { type FileMeta, UNKNOWN_PEER } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
+import type { FileWishes } from "../file-wishes";
 import { findTransfer, toFileMeta } from "../known-file";
-import type { FileGetQueue } from "../requests/file-get-queue";
 import type { RunningDownloads } from "./running-downloads";
 
 interface SocketDownloadsOptions {
   store: Store;
-  fileGet: FileGetQueue;
+  wishes: FileWishes;
   downloads: RunningDownloads;
   allowFullAutoDownload: (file: FileMeta) => boolean;
+  disableFileHttp: (reason: string) => void;
 }
 
 function decodeBase64(data: string): Uint8Array<ArrayBuffer> | null {
@@ -27,29 +28,28 @@ function decodeBase64(data: string): Uint8Array<ArrayBuffer> | null {
 }
 
 /** Files that arrive inside the socket. Every tab hears these frames, whichever tab asked for them. */
-export function createSocketDownloads({ store, fileGet, downloads, allowFullAutoDownload }: SocketDownloadsOptions) {
-  function isWanted(fileId: string, file: FileMeta): boolean {
-    return !downloads.isSilent(fileId) || fileGet.isSilent(fileId) || allowFullAutoDownload(file);
-  }
+export function createSocketDownloads(options: SocketDownloadsOptions) {
+  const { store, wishes, downloads } = options;
 
   function begin(fileId: string, frame: GatewayMessage): void {
     const size = asPositiveInteger(frame.size) ?? 0;
     const file = toFileMeta({ name: asFileName(frame.name), size, mime: asName(frame.mime) });
     const earlier = downloads.get(fileId);
-    fileGet.clearNotFoundRetry(fileId);
-    if (earlier?.channel === "http" || !isWanted(fileId, file)) return;
+    const asked = wishes.isAsked(fileId);
+    if (earlier?.channel === "http" || !(asked || options.allowFullAutoDownload(file))) return;
+    const httpFailure = wishes.get(fileId)?.httpFailure;
+    if (httpFailure) options.disableFileHttp(httpFailure);
     if (earlier?.streamId && earlier.received > 0) {
       // The stream would get the beginning of the file twice.
       downloads.fail(fileId);
       return;
     }
 
-    const silent = downloads.isSilent(fileId);
-    pushDebugEvent("file.download.begin", { fileId, size, silent });
+    pushDebugEvent("file.download.begin", { fileId, size, silent: !asked });
     const isOwn = findTransfer(store.get(), fileId)?.direction === "out";
     const sender = { peer: asText(frame.from) || UNKNOWN_PEER, room: asText(frame.room) || null };
     downloads.open(fileId, file, "socket", { record: { name: file.name, size, ...(!isOwn && sender) } });
-    if (!silent) store.set({ status: `Скачивание: ${file.name}` });
+    if (asked) store.set({ status: `Скачивание: ${file.name}` });
   }
 
   function takeChunk(fileId: string, frame: GatewayMessage): void {
@@ -63,10 +63,7 @@ export function createSocketDownloads({ store, fileGet, downloads, allowFullAuto
 
   /** Another tab has received the file. That overturns neither an error nor a request of this tab's user. */
   function noteForeignEnd(fileId: string): void {
-    if (!downloads.isSilent(fileId)) return;
-    fileGet.clearSilent(fileId);
-    fileGet.finish(fileId);
-    if (findTransfer(store.get(), fileId)?.status === "error") return;
+    if (wishes.isAsked(fileId) || findTransfer(store.get(), fileId)?.status === "error") return;
     downloads.updateRecord(fileId, { status: "complete", progress: 100 });
   }
 

@@ -45,6 +45,7 @@ async function download(answers: Answer[], overrides: Partial<Parameters<typeof 
     expectedSize: FILE.length,
     policy: retryPolicyFor("file_download_http"),
     signal: new AbortController().signal,
+    waitForConnection: async () => false,
     async refreshUrl() {
       registerFileUrlToken("https://h/new", "second");
       return "https://h/new";

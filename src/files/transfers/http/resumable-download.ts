@@ -16,6 +16,8 @@ interface DownloadOptions {
   expectedSize: number;
   policy: RetryPolicy;
   signal: AbortSignal;
+  /** Asked before giving up: waits while there is no connection at all, and answers whether there was none. */
+  waitForConnection: () => Promise<boolean>;
   /** Asks for a new address after the server has refused the current one. */
   refreshUrl: () => Promise<string>;
   /** The bytes delivered so far are void: the file starts again. */
@@ -64,8 +66,9 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
   /** Waits before the next request, or gives up with the failure. */
   async function backOff(failure: unknown, retryAfterMs = 0): Promise<false> {
     failIfCancelled();
-    if (attempts >= policy.maxRetries) throw failure;
-    await sleep(retryDelayMs(attempts++, policy, { retryAfterMs }), signal);
+    if (attempts < policy.maxRetries) await sleep(retryDelayMs(attempts++, policy, { retryAfterMs }), signal);
+    else if (await options.waitForConnection()) attempts = 0;
+    else throw failure;
     return false;
   }
 

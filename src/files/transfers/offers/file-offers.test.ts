@@ -3,7 +3,8 @@ import type { AppState } from "../../../core/model/app-state";
 import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier";
 import { signedInStore } from "../../../testing/app-store";
 import { fileTransfer } from "../../../testing/file-transfers";
-import { PEER_ID, PEER_KEY } from "../../../testing/messages";
+import { outgoing, PEER_ID, PEER_KEY } from "../../../testing/messages";
+import { createFileWishes } from "../file-wishes";
 import { createFileOffersFeature } from "./file-offers";
 
 function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
@@ -13,13 +14,15 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
   vi.spyOn(notifier, "getSnapshot").mockReturnValue({ anyVisible: true, anyFocused: true, leader: true });
   vi.spyOn(notifier, "shouldShowToast").mockReturnValue(focused);
   vi.spyOn(notifier, "shouldShowSystemNotification").mockReturnValue(!focused);
+  const store = signedInStore(state);
+  const wishes = createFileWishes(store);
   const options = {
-    store: signedInStore(state),
+    store,
+    wishes,
+    fileGet: { awaitAnswer: vi.fn(), enqueue: vi.fn() },
     send: vi.fn(() => true),
-    isFileHttpDisabled: () => false,
+    isFileHttpDisabled: () => true,
     nextTransferId: () => "ft-1",
-    markSilentFileGet: vi.fn(),
-    markRequestedFileGet: vi.fn(),
     scheduleSaveFileTransfers() {},
     showToast: vi.fn(),
     recordRoomLastReadEntry: vi.fn(),
@@ -40,17 +43,17 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
 }
 
 test("an offer into the open chat is shown once, read and silently accepted", () => {
-  const { store, send, receive, showToast, maybeSendMessageRead, markSilentFileGet } = setUp();
+  const { store, send, receive, showToast, maybeSendMessageRead, wishes } = setUp();
   receive({ text: "look" });
   receive({ text: "look" });
   expect(store.get()).toMatchObject({
     conversations: { [PEER_KEY]: [{ id: 7, text: "look", attachment: { fileId: "f", name: "a.pdf" } }] },
-    fileTransfers: [{ id: "f", direction: "in", status: "offering" }],
+    fileTransfers: [],
     fileOffersIn: [],
     status: "",
   });
   expect(send.mock.calls).toEqual([[{ type: "file_accept", file_id: "f", transport: "http" }]]);
-  expect(markSilentFileGet).toHaveBeenCalledWith("f");
+  expect(wishes.isAsked("f")).toBe(false);
   expect(maybeSendMessageRead).toHaveBeenCalledWith(PEER_ID, 7);
   expect(showToast).not.toHaveBeenCalled();
 });
@@ -97,9 +100,16 @@ test.each([
   },
 );
 
-test("clearing keeps the transfers that are still running", () => {
-  const running = fileTransfer({ id: "a", status: "downloading" });
-  const { store, offers } = setUp({ fileTransfers: [fileTransfer({ status: "error" }), running] });
+test("clearing keeps what still runs, and the failed uploads that a line in the chat stands for", () => {
+  const failedUpload = { direction: "out", status: "error", peer: PEER_ID } as const;
+  const kept = [
+    fileTransfer({ id: "a", status: "downloading" }),
+    fileTransfer({ id: "b", ...failedUpload }),
+    fileTransfer({ id: "c", ...failedUpload, peer: "in a chat that is not loaded" }),
+  ];
+  const cleared = [fileTransfer({ status: "error" }), fileTransfer({ id: "d", ...failedUpload })];
+  const line = outgoing(1, { attachment: { kind: "file", fileId: "b", name: "a.pdf", size: 5 } });
+  const { store, offers } = setUp({ fileTransfers: [...cleared, ...kept], conversations: { [PEER_KEY]: [line] } });
   offers.clearCompleted();
-  expect(store.get()).toMatchObject({ fileTransfers: [running], status: "Список передач очищен" });
+  expect(store.get()).toMatchObject({ fileTransfers: kept, status: "Список передач очищен" });
 });

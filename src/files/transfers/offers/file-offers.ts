@@ -19,6 +19,10 @@ import { asPositiveInteger, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { mergeConversations } from "../../../persistence/messages/merge-messages";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
+import { isLastingTransfer } from "../../../persistence/stores/lasting-transfers";
+import type { FileWishes } from "../file-wishes";
+import { findTransfer } from "../known-file";
+import type { FileGetQueue } from "../requests/file-get-queue";
 import { withoutFileOffer } from "../transfer-state";
 import { announceFileOffer, isAttendingTab } from "./offer-alerts";
 
@@ -27,8 +31,8 @@ interface FileOffersOptions {
   send: Send;
   isFileHttpDisabled: () => boolean;
   nextTransferId: () => string;
-  markSilentFileGet: (fileId: string) => void;
-  markRequestedFileGet: (fileId: string) => void;
+  wishes: FileWishes;
+  fileGet: Pick<FileGetQueue, "enqueue" | "awaitAnswer">;
   scheduleSaveFileTransfers: () => void;
   showToast: ShowToast;
   recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
@@ -74,7 +78,7 @@ function findIncoming(state: AppState, fileId: string): FileTransfer | undefined
 
 /** Incoming files: their chat lines, and the decision to take or refuse them. */
 export function createFileOffersFeature(options: FileOffersOptions) {
-  const { store, send, scheduleSaveFileTransfers } = options;
+  const { store, send, wishes, fileGet, scheduleSaveFileTransfers } = options;
 
   const findOffer = (fileId: string) => store.get().fileOffersIn.find(({ id }) => id === fileId);
 
@@ -102,18 +106,23 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     return applyFileTransfersLocal(withoutFileOffer(state, offer.id), transfers);
   }
 
-  function acceptFileOffer(fileId: string, given?: FileOffer | null, { silent = false, closeModal = true } = {}): void {
+  function acceptFileOffer(fileId: string): void {
     if (!fileId) return;
-    const offer = given ?? findOffer(fileId);
-    if (silent) options.markSilentFileGet(fileId);
-    else options.markRequestedFileGet(fileId);
-    send({ type: "file_accept", file_id: fileId, ...(!options.isFileHttpDisabled() && { transport: "http" }) });
-    store.set((state) => ({
-      ...withDecision(state, offer, "offering"),
-      ...(closeModal && { modal: null }),
-      ...(!silent && { status: offer ? `Принят файл: ${nameOf(offer)}` : "Файл принят" }),
-    }));
+    const offer = findOffer(fileId);
+    wishes.want(fileId, { fetch: true });
+    const overHttp = !options.isFileHttpDisabled();
+    const sent = send({ type: "file_accept", file_id: fileId, ...(overHttp && { transport: "http" }) });
+    const status = offer ? `Принят файл: ${nameOf(offer)}` : "Файл принят";
+    store.set((state) => ({ ...withDecision(state, offer, "offering"), modal: null, status }));
     scheduleSaveFileTransfers();
+    if (sent) fileGet.awaitAnswer(fileId, "high");
+    else fileGet.enqueue(fileId);
+  }
+
+  /** Lets the preview arrive without a click. Only a whole file that comes of it gets a record. */
+  function acceptForPreview(fileId: string): void {
+    wishes.want(fileId);
+    if (send({ type: "file_accept", file_id: fileId, transport: "http" })) fileGet.awaitAnswer(fileId, "prefetch");
   }
 
   function rejectFileOffer(fileId: string): void {
@@ -126,17 +135,19 @@ export function createFileOffersFeature(options: FileOffersOptions) {
   }
 
   function clearCompletedTransfers(): void {
-    const running = store.get().fileTransfers.filter(({ status }) => !isTerminalTransferStatus(status));
-    store.set((state) => ({ ...applyFileTransfersLocal(state, running), status: "Список передач очищен" }));
+    const state = store.get();
+    const kept = state.fileTransfers.filter(
+      (transfer) => !isTerminalTransferStatus(transfer.status) || isLastingTransfer(state, transfer),
+    );
+    store.set({ ...applyFileTransfersLocal(state, kept), status: "Список передач очищен" });
     scheduleSaveFileTransfers();
   }
 
-  /** A silent accept lets the preview arrive without a click; the other tabs leave the decision to the user. */
+  /** One tab asks for the preview; the others leave the decision to the user. */
   function acceptOrList(offer: FileOffer): void {
     const state = store.get();
-    if (findIncoming(state, offer.id)) return;
-    if (isSignedInAndConnected(state) && isAttendingTab())
-      acceptFileOffer(offer.id, offer, { silent: true, closeModal: false });
+    if (findTransfer(state, offer.id) || wishes.get(offer.id)) return;
+    if (isSignedInAndConnected(state) && isAttendingTab()) acceptForPreview(offer.id);
     else if (!findOffer(offer.id)) store.set({ fileOffersIn: [...state.fileOffersIn, offer] });
   }
 

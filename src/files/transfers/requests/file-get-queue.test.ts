@@ -2,8 +2,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
+import { MINUTE_MS } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
-import { fileTransfer } from "../../../testing/file-transfers";
+import { createFileWishes } from "../file-wishes";
 import { authorizeFileUrl } from "../http/file-urls";
 import { createFileGetQueue } from "./file-get-queue";
 
@@ -14,11 +15,13 @@ beforeEach(() => void vi.useFakeTimers());
 
 function setUp(state: Partial<AppState> = {}) {
   const store = signedInStore(state);
+  const wishes = createFileWishes(store);
   const sent: OutgoingFrame[] = [];
-  const world = { httpDisabled: false, uploading: false, downloading: false };
-  const promoteDownload = vi.fn();
+  const world = { httpDisabled: false, uploading: false, served: "" };
+  const onTimeout = vi.fn((fileId: string) => queue.finish(fileId));
   const queue = createFileGetQueue({
     store,
+    wishes,
     send: (frame) => sent.push(frame) > 0,
     deviceCaps: {
       ...detectDeviceCaps(),
@@ -29,16 +32,16 @@ function setUp(state: Partial<AppState> = {}) {
     },
     isFileHttpDisabled: () => world.httpDisabled,
     isUploadActive: () => world.uploading,
-    isDownloadActive: () => world.downloading,
-    promoteDownload,
+    serveWish: (fileId) => world.served === fileId,
+    onTimeout,
     resolveFileMeta: () => ({ name: "known.txt", size: 7, mime: null }),
   });
   const asked = () => sent.map((frame) => ("file_id" in frame ? frame.file_id : "")).join("");
-  return { store, sent, world, queue, asked, promoteDownload };
+  return { store, wishes, sent, world, queue, asked, onTimeout };
 }
 
 test("requests wait for a slot, the user's own first, and previews get only their share", () => {
-  const { queue, asked } = setUp();
+  const { queue, asked, onTimeout } = setUp();
   for (const id of "ab") queue.enqueue(id, PREVIEW);
   for (const id of "cdc") queue.enqueue(id);
   expect(asked()).toBe("ac");
@@ -52,11 +55,7 @@ test("requests wait for a slot, the user's own first, and previews get only thei
   expect(asked()).toBe("acd");
   vi.advanceTimersByTime(1);
   expect(asked()).toBe("acdb");
-  expect([queue.isRequested("c"), queue.isSilent("b"), queue.isRequested("another tab's")]).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  expect(onTimeout.mock.calls).toEqual([["c"], ["d"]]);
 });
 
 test("previews are left to the visible tab that owns the connection, and nothing leaves offline", () => {
@@ -65,10 +64,10 @@ test("previews are left to the visible tab that owns the connection, and nothing
   queue.enqueue("b", { priority: "prefetch" });
   const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
   store.set({ conn: "connected" });
-  queue.drain();
   expect(asked()).toBe("");
+  store.set({ conn: "disconnected" });
   visibility.mockReturnValue("visible");
-  queue.drain();
+  store.set({ conn: "connected" });
   expect(asked()).toBe("b");
 });
 
@@ -83,38 +82,36 @@ test("with HTTP switched off only silent requests still ask for it", () => {
   ]);
 });
 
-test("a click takes over a silent request, waiting, in flight or already downloading", () => {
-  const { queue, world, asked, promoteDownload } = setUp();
+test("a click takes over a silent request, and moves a waiting one to the front", () => {
+  const { queue, wishes, asked } = setUp();
   for (const id of "ab") queue.enqueue(id, PREVIEW);
+  expect([asked(), wishes.isAsked("a")]).toEqual(["a", false]);
   for (const id of "ab") queue.enqueue(id);
-  expect([asked(), queue.isSilent("a"), queue.isSilent("b")]).toEqual(["ab", false, false]);
-
-  // The silent answer brought only a thumbnail.
-  queue.clearSilent("a");
-  queue.finish("a");
-  expect([asked(), queue.isRequested("a")]).toEqual(["aba", true]);
-
-  queue.markSilent("c");
-  world.downloading = true;
-  queue.enqueue("c");
-  expect(queue.isSilent("c")).toBe(false);
-  expect(promoteDownload).toHaveBeenLastCalledWith("c");
+  expect([asked(), wishes.isAsked("a"), wishes.isAsked("b")]).toEqual(["ab", true, true]);
 });
 
-test("a file that the server never finds is asked for seven more times, ever more rarely", () => {
-  const { queue, sent } = setUp();
-  const waits: number[] = [];
+test("requests that were lost with the connection leave again after the sign-in", () => {
+  const { queue, store, asked, onTimeout } = setUp();
   queue.enqueue("a");
-  while (waits.length < 20) {
-    queue.finish("a");
-    if (!queue.scheduleNotFoundRetry("a")) break;
-    const before = Date.now();
-    vi.advanceTimersToNextTimer();
-    waits.push(Date.now() - before);
-  }
-  expect(sent).toHaveLength(8);
-  expect(waits[0]).toBeLessThan(1500);
-  expect(waits[6]).toBeGreaterThan(20_000);
+  queue.enqueue("b", PREVIEW);
+  store.set({ conn: "disconnected", authed: false });
+  vi.advanceTimersByTime(2 * TIMEOUT_MS);
+  store.set({ conn: "connected" });
+  expect([asked(), onTimeout.mock.calls]).toEqual(["ab", []]);
+  store.set({ authed: true });
+  expect(asked()).toBe("abab");
+});
+
+test.each([
+  ["the client", PREVIEW, 8, 3 * MINUTE_MS],
+  ["the user", {}, 32, 15 * MINUTE_MS],
+])("a file that the server never finds is asked for ever more rarely, by %s", (_, options, requests, limitMs) => {
+  const { queue, sent } = setUp();
+  const startedAt = Date.now();
+  queue.enqueue("a", options);
+  while (queue.askLater("a")) vi.advanceTimersToNextTimer();
+  expect(sent).toHaveLength(requests);
+  expect(Date.now() - startedAt).toBeLessThan(limitMs);
 });
 
 test("a file still being uploaded is asked for afterwards, and one that has arrived is not", () => {
@@ -123,8 +120,7 @@ test("a file still being uploaded is asked for afterwards, and one that has arri
   for (const id of "ab") queue.enqueue(id);
   vi.advanceTimersByTime(2000);
   expect([asked(), store.get().status]).toEqual(["", "Файл ещё загружается на сервер"]);
-  world.uploading = false;
-  store.set({ fileTransfers: [fileTransfer({ id: "b", url: "blob:b" })] });
+  Object.assign(world, { uploading: false, served: "b" });
   vi.advanceTimersByTime(10_000);
   expect(asked()).toBe("a");
 });

@@ -1,18 +1,23 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
+import { createChangeDetector } from "../../../core/dom/reconcile";
 import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
+import type { FileWishes } from "../file-wishes";
 import { retryPolicyFor } from "../retry-policy";
 import { createNotFoundRetries } from "./not-found-retries";
-import { canBackgroundPrefetch, type FilePriority, type FileRequest, fileGetEnqueueGate } from "./prefetch-gate";
+import { canBackgroundPrefetch, type FilePriority, fileGetEnqueueGate } from "./prefetch-gate";
 import type { TraceRequest } from "./request-trace";
 import { createUrlWaiters } from "./url-waiters";
 
 const MIN_RENEWAL_INTERVAL_MS = 1500;
 
-export interface EnqueueOptions extends Partial<FileRequest> {
+export interface EnqueueOptions {
+  priority?: FilePriority;
+  /** Made by the client for a preview: it writes no status line and saves nothing. */
+  silent?: boolean;
   /** The bytes at hand proved unusable, so having them is no reason to skip the request. */
   recover?: boolean;
 }
@@ -21,102 +26,85 @@ interface FileGetQueueOptions {
   store: Store;
   send: Send;
   deviceCaps: DeviceCaps;
+  wishes: FileWishes;
   isFileHttpDisabled: () => boolean;
   isUploadActive: (fileId: string) => boolean;
-  isDownloadActive: (fileId: string, recover: boolean) => boolean;
-  /** The user wants a file whose download exists already, perhaps only as a background job. */
-  promoteDownload: (fileId: string) => void;
+  /** Answers whether the wish needs no request, because the file is being downloaded or is here already. */
+  serveWish: (fileId: string, recover: boolean) => boolean;
+  /** The server has not answered in time. */
+  onTimeout: (fileId: string) => void;
   resolveFileMeta: (fileId: string) => FileMeta;
 }
 
-interface Flight extends FileRequest {
-  timer?: ReturnType<typeof setTimeout>;
+interface Flight {
+  priority: FilePriority;
+  timer: ReturnType<typeof setTimeout>;
   armedAt: number;
-  /** The user asked for the file after this silent request had left. */
-  overtaken: boolean;
 }
 
-function countOf(requests: ReadonlyMap<string, FileRequest>, wanted: FilePriority): number {
-  return [...requests.values()].filter(({ priority }) => priority === wanted).length;
+function countOf(priorities: Iterable<FilePriority>, wanted: FilePriority): number {
+  return [...priorities].filter((priority) => priority === wanted).length;
 }
 
 /** Turns wishes for files into "file_get" requests, a few at a time and the user's own first. */
 export function createFileGetQueue(options: FileGetQueueOptions) {
-  const { store, send, deviceCaps, isUploadActive, resolveFileMeta } = options;
+  const { store, send, deviceCaps, wishes, isUploadActive, resolveFileMeta } = options;
   /** In arrival order. */
-  const waiting = new Map<string, FileRequest>();
+  const waiting = new Map<string, FilePriority>();
   const flights = new Map<string, Flight>();
-  /** Who wants each file. Every tab sees every answer, and one without an entry here is meant for another tab. */
-  const askers = new Map<string, "user" | "client">();
 
+  const flying = (priority: FilePriority) =>
+    countOf(
+      [...flights.values()].map((flight) => flight.priority),
+      priority,
+    );
   const trace: TraceRequest = (event, detail) =>
     pushDebugEvent(event, {
       ...detail,
-      queued_high: countOf(waiting, "high"),
-      queued_prefetch: countOf(waiting, "prefetch"),
+      queued_high: countOf(waiting.values(), "high"),
+      queued_prefetch: countOf(waiting.values(), "prefetch"),
       inflight: flights.size,
-      inflight_prefetch: countOf(flights, "prefetch"),
+      inflight_prefetch: flying("prefetch"),
       waiters: waiters.count(),
       not_found_retry: retries.count(),
     });
   const waiters = createUrlWaiters({ send, resolveFileMeta, trace });
-  const policy = retryPolicyFor("file_not_found", deviceCaps);
-  const retries = createNotFoundRetries({ store, policy, isUploadActive, enqueue, trace });
-
-  const isSilent = (fileId: string) => askers.get(fileId) === "client";
-  const isRequested = (fileId: string) => askers.get(fileId) === "user";
-
-  function markSilent(fileId: string): void {
-    if (!isRequested(fileId)) askers.set(fileId, "client");
-  }
-
-  function markRequested(fileId: string): void {
-    askers.set(fileId, "user");
-  }
-
-  /** The wish for the file is over, whoever had it. */
-  function clearSilent(fileId: string): void {
-    askers.delete(fileId);
-  }
-
-  function busyReason(fileId: string, recover: boolean) {
-    if (options.isDownloadActive(fileId, recover)) return "download_active";
-    if (flights.has(fileId)) return "already_inflight";
-    return waiting.has(fileId) ? "already_queued" : null;
-  }
-
-  /** Makes whatever is under way for the file the user's own. */
-  function takeOver(fileId: string): void {
-    const flight = flights.get(fileId);
-    if (flight?.silent) flight.overtaken = true;
-    if (askers.has(fileId)) markRequested(fileId);
-    const request = waiting.get(fileId);
-    if (request?.priority === "prefetch") waiting.delete(fileId);
-    if (request) waiting.set(fileId, { priority: "high", silent: false });
-    options.promoteDownload(fileId);
-    drain();
-  }
+  const retries = createNotFoundRetries({ policy: retryPolicyFor("file_not_found", deviceCaps), trace });
 
   function enqueue(fileId: string, { priority = "high", silent = false, recover = false }: EnqueueOptions = {}): void {
     if (!fileId) return;
-    const request = { priority, silent };
-    const refusal = fileGetEnqueueGate(store.get(), deviceCaps, request);
-    const reason = refusal ?? busyReason(fileId, recover);
-    if (reason) {
-      trace("file.get.enqueue.skip", { fileId, ...request, reason });
-      if (!refusal && !silent) takeOver(fileId);
+    const refusal = fileGetEnqueueGate(store.get(), deviceCaps, { priority, silent });
+    if (refusal) {
+      trace("file.get.enqueue.skip", { fileId, priority, silent, reason: refusal });
       return;
     }
-    if (!silent) markRequested(fileId);
-    waiting.set(fileId, request);
-    trace("file.get.enqueue", { fileId, ...request });
+    if (silent || wishes.isAsked(fileId)) wishes.want(fileId);
+    else wishes.want(fileId, { fetch: true });
+    const reason = busyReason(fileId, priority, silent, recover);
+    if (reason) trace("file.get.enqueue.skip", { fileId, priority, silent, reason });
+    else request(fileId, priority);
+  }
+
+  function busyReason(fileId: string, priority: FilePriority, silent: boolean, recover: boolean) {
+    if (options.serveWish(fileId, recover)) return "download_active";
+    if (flights.has(fileId)) return "already_inflight";
+    // The user does not wait for the next retry, but a preview does.
+    if (silent && retries.has(fileId)) return "not_found_retry";
+    const queued = waiting.get(fileId);
+    return queued === "high" || queued === priority ? "already_queued" : null;
+  }
+
+  function request(fileId: string, priority: FilePriority): void {
+    waiting.delete(fileId);
+    waiting.set(fileId, priority);
+    trace("file.get.enqueue", { fileId, priority });
     drain();
   }
 
   function startWaiting(priority: FilePriority, limit: number): void {
-    for (const [fileId, request] of waiting) {
-      if (flights.size >= deviceCaps.fileGetMax || countOf(flights, priority) >= limit) return;
-      if (request.priority === priority) startFileGet(fileId, request);
+    for (const [fileId, queued] of waiting) {
+      if (flights.size >= deviceCaps.fileGetMax || flying(priority) >= limit) return;
+      if (queued === priority) startFileGet(fileId, priority);
     }
   }
 
@@ -126,90 +114,100 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     if (canBackgroundPrefetch(store.get(), deviceCaps)) startWaiting("prefetch", deviceCaps.fileGetPrefetch);
   }
 
-  function startFileGet(fileId: string, request: FileRequest): void {
+  function startFileGet(fileId: string, priority: FilePriority): void {
     waiting.delete(fileId);
     if (isUploadActive(fileId)) {
-      trace("file.get.start_deferred", { fileId, ...request });
-      retries.schedule(fileId, request);
-      if (!request.silent) store.set({ status: "Файл ещё загружается на сервер" });
+      trace("file.get.start_deferred", { fileId, priority });
+      askLater(fileId);
+      if (wishes.isAsked(fileId)) store.set({ status: "Файл ещё загружается на сервер" });
       return;
     }
     retries.pause(fileId);
-    const flight = { ...request, armedAt: 0, overtaken: false };
-    flights.set(fileId, flight);
-    if (request.silent) markSilent(fileId);
-    else markRequested(fileId);
-    trace("file.get.start", { fileId, ...request });
-
+    trace("file.get.start", { fileId, priority });
     // A preview is worth an address at most, never the whole file through the socket.
-    const overHttp = request.silent || !options.isFileHttpDisabled();
+    const isSocketMeant = options.isFileHttpDisabled() || wishes.get(fileId)?.httpFailure !== undefined;
+    const overHttp = !wishes.isAsked(fileId) || !isSocketMeant;
     trace("file.get.transport", { fileId, transport: overHttp ? "http" : "ws" });
     const sent = send({ type: "file_get", file_id: fileId, ...(overHttp && { transport: "http" }) });
     trace(sent ? "file.get.send" : "file.get.send_fail", { fileId });
-    if (sent) {
-      armTimeout(fileId, flight);
-    } else {
-      flights.delete(fileId);
-      askers.delete(fileId);
-    }
+    awaitAnswer(fileId, priority);
   }
 
-  function armTimeout(fileId: string, flight: Flight): void {
-    clearTimeout(flight.timer);
-    flight.armedAt = Date.now();
-    flight.timer = setTimeout(() => {
-      flights.delete(fileId);
-      // The user's wish stands: a late answer is still theirs.
-      if (isSilent(fileId)) askers.delete(fileId);
+  /** Also for a request that has left by other means, such as an accepted offer. */
+  function awaitAnswer(fileId: string, priority: FilePriority): void {
+    clearTimeout(flights.get(fileId)?.timer);
+    const timer = setTimeout(() => {
       trace("file.get.timeout", { fileId });
-      drain();
+      options.onTimeout(fileId);
     }, deviceCaps.fileGetTimeoutMs);
+    flights.set(fileId, { priority, timer, armedAt: Date.now() });
   }
 
   /** Bytes are arriving, so the request is alive. */
   function touch(fileId: string): void {
     const flight = flights.get(fileId);
-    if (flight && Date.now() - flight.armedAt >= MIN_RENEWAL_INTERVAL_MS) armTimeout(fileId, flight);
+    if (flight && Date.now() - flight.armedAt >= MIN_RENEWAL_INTERVAL_MS) awaitAnswer(fileId, flight.priority);
   }
 
-  /** The server's answer has been taken over; the slot is free. */
+  /** The request is over, wherever it stood; its slot is free. */
   function finish(fileId: string): void {
+    waiting.delete(fileId);
+    retries.clear(fileId);
     const flight = flights.get(fileId);
     if (!flight) return;
     clearTimeout(flight.timer);
     flights.delete(fileId);
     trace("file.get.finish", { fileId });
-    // The answer may have come before the click and been spent on a thumbnail alone.
-    if (flight.overtaken && !options.isDownloadActive(fileId, false)) enqueue(fileId);
     drain();
   }
 
-  function dropQueue(fileId: string): void {
-    if (waiting.delete(fileId)) trace("file.get.drop_queue", { fileId });
+  /** The server does not have the file yet. Answers false when it has been asked often enough. */
+  function askLater(fileId: string): boolean {
+    clearTimeout(flights.get(fileId)?.timer);
+    flights.delete(fileId);
+    const asked = wishes.isAsked(fileId);
+    const willAsk = retries.schedule(fileId, asked, () => {
+      if (!options.serveWish(fileId, false)) request(fileId, wishes.isAsked(fileId) ? "high" : "prefetch");
+    });
+    drain();
+    return willAsk;
   }
+
+  /** The answers were lost with the connection, so the requests leave again after the next sign-in. */
+  function takeBack(): void {
+    for (const [fileId, { priority, timer }] of flights) {
+      clearTimeout(timer);
+      waiting.set(fileId, priority);
+      // What failed HTTP may have been this loss.
+      delete wishes.get(fileId)?.httpFailure;
+    }
+    flights.clear();
+  }
+
+  const connectionChanged = createChangeDetector();
+  store.subscribe(() => {
+    const online = isSignedInAndConnected(store.get());
+    if (!connectionChanged(online)) return;
+    if (online) drain();
+    else takeBack();
+  });
 
   function reset(): void {
     trace("file.get.reset");
     for (const { timer } of flights.values()) clearTimeout(timer);
-    for (const map of [waiting, flights, askers]) map.clear();
+    waiting.clear();
+    flights.clear();
     retries.reset();
     waiters.reset();
   }
 
   return {
     enqueue,
-    drain,
+    awaitAnswer,
+    askLater,
     finish,
     touch,
-    dropQueue,
     reset,
-    isSilent,
-    markSilent,
-    clearSilent,
-    isRequested,
-    markRequested,
-    scheduleNotFoundRetry: retries.schedule,
-    clearNotFoundRetry: retries.clear,
     requestFreshHttpDownloadUrl: waiters.request,
     tryResolveHttpWaiterFromFileUrl: waiters.tryResolve,
     rejectHttpWaiter: waiters.reject,

@@ -28,11 +28,13 @@ export function createUrlWaiters({ send, resolveFileMeta, trace }: UrlWaitersOpt
     return waiter;
   }
 
-  function reject(fileId: string, reason: string): void {
+  /** Answers whether a download was waiting. */
+  function reject(fileId: string, reason: string): boolean {
     const waiter = take(fileId);
-    if (!waiter) return;
+    if (!waiter) return false;
     trace("file.get.url_reject", { fileId, reason });
     waiter.reject(new Error(reason));
+    return true;
   }
 
   function expire(fileId: string): void {

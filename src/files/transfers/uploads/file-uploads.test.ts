@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
+import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { KIB, MINUTE_MS } from "../../../core/units";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
@@ -25,10 +26,19 @@ function setUp(state: Partial<AppState> = {}) {
   const disableFileHttp = vi.fn();
   const reportIncident = vi.fn(() => true);
   let lastId = 0;
+  /** How the server answers each question about an upload, and by default that it has the file. */
+  const answers: (object | null)[] = [];
   const uploads = createFileUploadsFeature({
     ...createFileTransferStateFeature({ store, scheduleSaveFileTransfers() {} }),
     store,
-    send: (frame) => sent.push(frame) > 0,
+    deviceCaps: detectDeviceCaps(),
+    send(frame) {
+      const reply = answers[0] === undefined ? { type: "file_url" } : answers[0];
+      if (frame.type === "file_get") answers.shift();
+      if (frame.type === "file_get" && reply)
+        queueMicrotask(() => uploads.handleMessage({ type: "file_error", file_id: "f", ...reply }));
+      return sent.push(frame) > 0;
+    },
     getBufferedAmount: () => socket.bufferedAmount,
     fileUploadMaxConcurrency: 1,
     isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
@@ -45,6 +55,7 @@ function setUp(state: Partial<AppState> = {}) {
   return {
     store,
     sent,
+    answers,
     socket,
     uploads,
     disableFileHttp,
@@ -119,8 +130,8 @@ describe("offers", () => {
     expect(uploads.isUploadActive("f")).toBe(true);
 
     await settle();
-    expect(types()).toEqual(["offer", "chunk", "upload_complete", "offer"]);
-    expect(sent[3]).not.toHaveProperty("mime");
+    expect(types()).toEqual(["offer", "chunk", "upload_complete", "get", "offer"]);
+    expect(sent[4]).not.toHaveProperty("mime");
     uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
     uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
     expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
@@ -157,7 +168,7 @@ describe("over the socket", () => {
     expect(chunks()).toEqual([]);
     socket.bufferedAmount = 0;
     await settle();
-    expect(sent.slice(1)).toMatchObject([{ seq: 0 }, { seq: 1 }, { type: "file_upload_complete" }]);
+    expect(sent.slice(1, 4)).toMatchObject([{ seq: 0 }, { seq: 1 }, { type: "file_upload_complete" }]);
     expect(Buffer.concat(chunks()).equals(contentOf(65_537))).toBe(true);
     expect(transfer()?.status).toBe("uploaded");
   });
@@ -189,7 +200,7 @@ describe("over HTTP", () => {
     expect(offsets()).toEqual([PIECE, PIECE + 100, 2 * PIECE + 100, 3 * PIECE]);
     expect(patches()[1]?.headers).toMatchObject({ Authorization: "Bearer secret", "Tus-Resumable": "1.0.0" });
     expect(new Uint8Array((await patches()[1]?.body?.arrayBuffer()) ?? [])[0]).toBe((PIECE + 100) % 251);
-    expect([types(), store.get().status]).toEqual([["offer", "upload_complete"], "Файл загружен: a.bin"]);
+    expect([types(), store.get().status]).toEqual([["offer", "upload_complete", "get"], "Файл загружен: a.bin"]);
   });
 
   test.each([
@@ -222,7 +233,7 @@ describe("over HTTP", () => {
   });
 
   test.each([
-    [SELF_ID, ["offer", "upload_complete"]],
+    [SELF_ID, ["offer", "upload_complete", "get"]],
     ["300", ["offer"]],
   ])("an upload finished offline is completed only by its own user (%s)", async (selfId, frames) => {
     const { store, upload, types, transfer, uploads } = setUp();
@@ -243,10 +254,59 @@ describe("over HTTP", () => {
     expect([transfer()?.status, types()]).toEqual(["error", ["offer", "offer"]]);
   });
 
-  test("an aborted upload stops without a word", async () => {
-    const { uploads, upload, types, transfer } = setUp();
-    const { offsets } = tusServer(() => void uploads.abortUploadByFileId("f"));
+  test("a refused upload stops, and its error stands", async () => {
+    const { uploads, upload, types, store, transfer } = setUp();
+    const refusal = { type: "file_error", file_id: "f", reason: "blocked", peer: PEER_ID };
+    const { offsets } = tusServer(() => void uploads.handleMessage(refusal));
     await upload(2 * PIECE, OVER_HTTP);
-    expect([offsets(), types(), transfer()?.progress]).toEqual([[0], ["offer"], 0]);
+    expect([offsets(), types(), transfer()?.error]).toEqual([[0], ["offer"], `blocked (${PEER_ID})`]);
+    expect(store.get().status).toBe(`Ошибка файла: blocked (${PEER_ID})`);
+  });
+
+  test("30 seconds without a network delay an upload, and HTTP stays on", async () => {
+    const { store, upload, transfer, disableFileHttp } = setUp();
+    const { patches } = tusServer(() => {
+      if (store.get().conn === "connected") return undefined;
+      throw new TypeError("Failed to fetch");
+    });
+    store.once(
+      () => patches().length === 1,
+      () => store.set({ conn: "disconnected" }),
+    );
+    setTimeout(() => store.set({ conn: "connected" }), 30_000);
+    await upload(2 * PIECE, OVER_HTTP);
+    expect([transfer()?.status, disableFileHttp.mock.calls]).toEqual(["uploaded", []]);
+  });
+});
+
+describe("the completion", () => {
+  const NOT_FOUND = { reason: "not_found" };
+
+  test.each<[string, (object | null)[], string[], string | undefined]>([
+    ["is said once to a server that is busy with the file", [NOT_FOUND, NOT_FOUND], ["get", "get", "get"], undefined],
+    ["is asked about again when no answer comes", [null], ["get", "get"], undefined],
+    ["that brings out a hole fails the upload", [{ reason: "size_mismatch" }], ["get"], "size_mismatch"],
+    ["of a file that never appears fails the upload", Array(9).fill(NOT_FOUND), Array(7).fill("get"), "upload_failed"],
+  ])("%s", async (_, replies, questions, error) => {
+    tusServer();
+    const { answers, upload, types, transfer } = setUp();
+    answers.push(...replies);
+    await upload(10, OVER_HTTP);
+    expect(types()).toEqual(["offer", "upload_complete", ...questions]);
+    expect([transfer()?.status, transfer()?.error ?? undefined]).toEqual([error ? "error" : "uploaded", error]);
+  });
+
+  test.each([
+    ["is repeated if the server does not have the file", [NOT_FOUND], ["get", "upload_complete", "get"]],
+    ["is not repeated if it has", [], ["get"]],
+  ])("lost with the connection %s", async (_, replies, frames) => {
+    tusServer();
+    const { answers, store, upload, types, transfer } = setUp();
+    answers.push(null, ...replies);
+    setTimeout(() => store.set({ conn: "disconnected" }), 5000);
+    setTimeout(() => store.set({ conn: "connected" }), 60_000);
+    await upload(10, OVER_HTTP);
+    expect(types()).toEqual(["offer", "upload_complete", "get", ...frames]);
+    expect(transfer()?.status).toBe("uploaded");
   });
 });

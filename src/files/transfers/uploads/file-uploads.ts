@@ -5,6 +5,7 @@ import { isSignedInAndConnected } from "../../../core/model/state/account/online
 import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
+import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
@@ -152,7 +153,22 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     store.set({ status: `${label}: ${peer}` });
   }
 
+  /** Answers whether the error concerns an upload that is still running here. */
+  function takeError(frame: GatewayMessage): boolean {
+    const { fileId, reason, label } = readFileError(frame);
+    if (reason === "not_found") return transports.takeAnswer(fileId, "not_found");
+    const job = findUploading(fileId);
+    if (!job) return false;
+    job.aborted = true;
+    transports.takeAnswer(fileId, "lost");
+    updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error: label }));
+    store.set({ status: `Ошибка файла: ${label}` });
+    return true;
+  }
+
   function handleMessage(frame: GatewayMessage): boolean {
+    if (frame.type === "file_error") return takeError(frame);
+    if (frame.type === "file_url") return transports.takeAnswer(asText(frame.file_id), "stored");
     if (frame.type === "file_offer_result") takeOfferResult(frame);
     else if (frame.type === "file_accept_notice") notePeer(frame, "Получатель принял файл", withAcceptance);
     else if (frame.type === "file_received") notePeer(frame, "Файл получен", withReceipt);
@@ -162,11 +178,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   function findUploading(fileId: string): AcceptedUploadJob | undefined {
     return [...uploading].find((job) => job.fileId === fileId && !job.aborted);
-  }
-
-  function abortUploadByFileId(fileId: string): void {
-    const job = findUploading(fileId);
-    if (job) job.aborted = true;
   }
 
   /** An upload that is running at logout may still be completed by its own user, but by nobody else. */
@@ -198,7 +209,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     sendFile,
     handleMessage,
     isUploadActive: (fileId: string) => findUploading(fileId) !== undefined,
-    abortUploadByFileId,
   };
 }
 

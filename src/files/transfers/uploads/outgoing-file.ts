@@ -87,8 +87,12 @@ export function withAcceptance(transfer: FileTransfer, peer: string): FileTransf
   return { ...transfer, acceptedBy: including(transfer.acceptedBy, peer) };
 }
 
-/** A room has many receivers, so only a direct chat's upload is completed by one of them. */
+/**
+ * A receipt also proves an upload that this tab has taken for failed. A room has many receivers, so only a
+ * direct chat's upload is completed by one of them.
+ */
 export function withReceipt(transfer: FileTransfer, peer: string): FileTransfer {
-  const status = !transfer.room && transfer.status === "uploaded" ? "complete" : transfer.status;
-  return { ...withAcceptance(transfer, peer), receivedBy: including(transfer.receivedBy, peer), status };
+  const accepted = { ...withAcceptance(transfer, peer), receivedBy: including(transfer.receivedBy, peer) };
+  if (transfer.status !== "uploaded" && transfer.status !== "error") return accepted;
+  return { ...accepted, status: transfer.room ? "uploaded" : "complete", progress: 100, error: null };
 }

@@ -25,7 +25,7 @@ function toBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-/** Sends the rest of the file as numbered chunks, and its completion. Answers whether all of that left. */
+/** Sends the rest of the file as numbered chunks. Answers whether all of them left on one connection. */
 export async function sendSocketChunks(
   job: AcceptedUploadJob,
   link: SocketLink,
@@ -45,5 +45,5 @@ export async function sendSocketChunks(
     job.bytesSent += piece.byteLength;
     onProgress();
   }
-  return mayGoOn() && link.send({ type: "file_upload_complete", file_id: fileId });
+  return mayGoOn();
 }

@@ -23,6 +23,12 @@ export interface HttpUploadFailure {
   httpStatus: number | null;
 }
 
+interface TusUploadOptions {
+  onProgress: () => void;
+  /** Asked before giving up: waits while there is no connection at all, and answers whether there was none. */
+  waitForConnection: () => Promise<boolean>;
+}
+
 /** A piece that did not get through. */
 interface Setback {
   reason: string;
@@ -37,7 +43,7 @@ interface Setback {
 export async function sendTusPieces(
   job: FileUploadJob,
   uploadUrl: string,
-  onProgress: () => void,
+  { onProgress, waitForConnection }: TusUploadOptions,
 ): Promise<HttpUploadFailure | null> {
   const { file } = job;
   const { url, headers } = authorizeFileUrl(uploadUrl);
@@ -110,9 +116,11 @@ export async function sendTusPieces(
       continue;
     }
     const { reason, resend } = setback;
-    if (attempts >= policy.maxRetries || (!resend && isRetryableUploadError(reason, httpStatus)))
-      return { reason, httpStatus };
-    if (resend) {
+    if (attempts >= policy.maxRetries || (!resend && isRetryableUploadError(reason, httpStatus))) {
+      if (!(await waitForConnection())) return { reason, httpStatus };
+      attempts = 0;
+      await queryOffset();
+    } else if (resend) {
       await sleep(retryDelayMs(attempts++, policy, resend));
     } else {
       // The server may have kept a part of the piece.

@@ -27,14 +27,11 @@ test("two clicks on a failed upload replace its line by one new offer", async ()
   expect(store.get().fileTransfers).toMatchObject([{ id: null, status: "offering" }]);
 });
 
-test.each<Partial<FileTransfer>>([
-  { error: "download_failed" },
-  { error: "rejected (200)" },
-  { error: "rate_limited", receivedBy: [PEER_ID] },
-])("a file that did arrive keeps its line and is only saved: %j", async (failure) => {
-  const { retry, sent, saved } = await sentFile(failure);
+test("a receipt shows that a file did arrive, so that there is nothing to retry", async () => {
+  const { retry, receive, sent, record } = await sentFile({ error: "upload_failed" });
+  receive("file_received", { peer: PEER_ID });
   await retry();
-  expect([sent, saved.length]).toEqual([[], 1]);
+  expect([record()?.status, sent]).toEqual(["complete", []]);
 });
 
 test("a failed upload keeps its line while there is no connection", async () => {

@@ -7,28 +7,16 @@ import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import type { Store } from "../../../core/store";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
+import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import { readOwnCacheEntry } from "../cached-copy";
-import { fileOf } from "../known-file";
 import type { FileUploadsFeature } from "./file-uploads";
 import { getUploadRefusal } from "./upload-refusals";
-
-/** A failed download of an own file, or one receiver's trouble with it: "reason (peer)". */
-const ERROR_AFTER_UPLOAD = /^(download|stream)_failed$|\)$/;
 
 interface UploadRetryOptions extends Pick<FileUploadsFeature, "sendFile"> {
   store: Store;
   send: Send;
   beginDownload: (fileId: string) => Promise<void>;
   scheduleSaveFileTransfers: () => void;
-}
-
-function neverArrived({ error, receivedBy }: FileTransfer): boolean {
-  return !receivedBy?.length && !ERROR_AFTER_UPLOAD.test(error ?? "");
-}
-
-function showsTransfer(line: ChatMessage, { id, localId }: FileTransfer): boolean {
-  const file = fileOf(line);
-  return line.kind === "out" && (file?.localId === localId || (id !== null && file?.fileId === id));
 }
 
 function withoutAttempt(state: AppState, chatKey: string, line: ChatMessage, localId: string): AppState {
@@ -54,7 +42,7 @@ export function createUploadRetry(options: UploadRetryOptions) {
 
   function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): void {
     const chatKey = conversationKey(target);
-    const line = store.get().conversations[chatKey]?.find((each) => showsTransfer(each, transfer));
+    const line = store.get().conversations[chatKey]?.find((each) => isLineOfUpload(each, transfer));
     if (!line || !requireOnline(store)) return;
     const refusal = getUploadRefusal(store.get(), file, target);
     if (refusal) {
@@ -72,7 +60,7 @@ export function createUploadRetry(options: UploadRetryOptions) {
     const { selected } = store.get();
     const transfer = findFailed(localId);
     if (!transfer || !selected) return;
-    const file = neverArrived(transfer) ? await readHeldFile(transfer) : null;
+    const file = await readHeldFile(transfer);
     // A second click may have overtaken the read.
     if (!findFailed(localId)) return;
     if (file) sendAgain(transfer, file, selected);

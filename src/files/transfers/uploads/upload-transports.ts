@@ -1,22 +1,20 @@
-import { sleep } from "../../../core/async/sleep";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
-import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import type { Store } from "../../../core/store";
+import { waitForConnection } from "../http/connection-wait";
 import { advanceProgress } from "../progress-meter";
 import { isRetryableUploadError } from "../retry-policy";
 import type { FileTransferStateFeature } from "../transfer-state";
 import { sendSocketChunks } from "./socket-upload";
 import { type HttpUploadFailure, sendTusPieces } from "./tus-upload";
+import { createUploadCompletion, type UploadCompletionOptions } from "./upload-completion";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 
 const INCIDENT_DEDUPE_MS = 60_000;
-const COMPLETION_RETRY_MS = 500;
 
-export interface UploadTransportOptions extends Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
-  store: Store;
-  send: Send;
+export interface UploadTransportOptions
+  extends UploadCompletionOptions,
+    Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   /** Bytes that the socket has taken and not yet put on the network. */
   getBufferedAmount: () => number;
   disableFileHttp: (reason: string) => void;
@@ -26,6 +24,7 @@ export interface UploadTransportOptions extends Pick<FileTransferStateFeature, "
 /** Moves the bytes of accepted offers and writes what becomes of them into the state. */
 export function createUploadTransports(options: UploadTransportOptions) {
   const { store, send, getBufferedAmount } = options;
+  const completion = createUploadCompletion(options);
 
   /** An aborted job's record belongs to whoever aborted it, and nobody else hears of a signed-out user's files. */
   function report(job: FileUploadJob, change: Partial<FileTransfer>, status?: string): void {
@@ -37,10 +36,6 @@ export function createUploadTransports(options: UploadTransportOptions) {
   function reportProgress(job: FileUploadJob): void {
     if (!advanceProgress(job, job.bytesSent, job.file.size)) return;
     report(job, { status: "uploading", progress: job.lastProgress });
-  }
-
-  function reportUploaded(job: FileUploadJob): void {
-    report(job, { status: "uploaded", progress: 100 }, `Файл загружен: ${job.name}`);
   }
 
   function reportFailed(job: FileUploadJob): void {
@@ -64,37 +59,44 @@ export function createUploadTransports(options: UploadTransportOptions) {
     report(job, { status: "error", error: reason }, `Ошибка загрузки: ${job.name} (${reason})`);
   }
 
-  async function uploadViaGateway(job: AcceptedUploadJob): Promise<void> {
+  /** Answers whether the file has arrived. */
+  async function finish(job: AcceptedUploadJob): Promise<boolean> {
+    const hasArrived = await completion.complete(job);
+    if (hasArrived) report(job, { status: "uploaded", progress: 100 }, `Файл загружен: ${job.name}`);
+    else reportFailed(job);
+    return hasArrived;
+  }
+
+  async function uploadViaGateway(job: AcceptedUploadJob): Promise<boolean> {
     let unbroken = isSignedInAndConnected(store.get());
     const stopWatching = store.subscribe(() => {
       unbroken &&= isSignedInAndConnected(store.get());
     });
     const link = { send, getBufferedAmount, isUnbroken: () => unbroken };
     const sent = await sendSocketChunks(job, link, () => reportProgress(job)).finally(stopWatching);
-    if (sent) reportUploaded(job);
-    else reportFailed(job);
-  }
-
-  /** HTTP outlives the socket, which a hidden tab closes; the completion waits for the next connection. */
-  async function announceCompletion(job: AcceptedUploadJob): Promise<void> {
-    while (!job.aborted) {
-      if (isSignedInAndConnected(store.get()) && send({ type: "file_upload_complete", file_id: job.fileId })) {
-        reportUploaded(job);
-        return;
-      }
-      await sleep(COMPLETION_RETRY_MS);
-    }
+    if (sent) return finish(job);
+    reportFailed(job);
+    return false;
   }
 
   async function uploadViaHttp(job: AcceptedUploadJob, uploadUrl: string): Promise<void> {
-    const failure = await sendTusPieces(job, uploadUrl, () => reportProgress(job));
-    if (!failure) return announceCompletion(job);
-    if (!isRetryableUploadError(failure.reason, failure.httpStatus)) return reportHttpFailure(job, failure);
-
-    options.disableFileHttp(failure.reason);
-    report(job, { status: "uploading", error: null }, `HTTP-загрузка недоступна (${failure.reason}). Резервный канал…`);
-    return uploadViaGateway(job);
+    const failure = await sendTusPieces(job, uploadUrl, {
+      onProgress: () => reportProgress(job),
+      waitForConnection: () => waitForConnection(store),
+    });
+    if (!failure) {
+      await finish(job);
+      return;
+    }
+    const { reason, httpStatus } = failure;
+    if (!isRetryableUploadError(reason, httpStatus)) {
+      reportHttpFailure(job, failure);
+      return;
+    }
+    report(job, { status: "uploading", error: null }, `HTTP-загрузка недоступна (${reason}). Резервный канал…`);
+    // Only when the socket could do it is HTTP known to be at fault.
+    if (await uploadViaGateway(job)) options.disableFileHttp(reason);
   }
 
-  return { uploadViaHttp, uploadViaGateway, reportFailed };
+  return { uploadViaHttp, uploadViaGateway, reportFailed, takeAnswer: completion.takeAnswer };
 }

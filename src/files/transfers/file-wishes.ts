@@ -1,0 +1,73 @@
+import { createChangeDetector } from "../../core/dom/reconcile";
+import type { AppState } from "../../core/model/app-state";
+import type { FileTransfer } from "../../core/model/files";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import type { Store } from "../../core/store";
+import { openViewerOf, type PendingFileViewer } from "../viewer/pending-viewer";
+import { findTransfer } from "./known-file";
+
+/** Without the first three, it is the client that wants the file, for a preview. */
+interface Wanted {
+  /** The file is to be here, as after an accepted offer or a click on a voice note. */
+  fetch?: true;
+  /** The file is to be saved under this name. */
+  saveAs?: string;
+  /** The file is to be shown. */
+  view?: PendingFileViewer;
+  /** Why HTTP failed, once the file has been asked for through the socket instead. */
+  httpFailure?: string;
+}
+
+interface FileWish extends Wanted {
+  /** The file's record before anyone asked for the file. It is put back when the wish ends without the file. */
+  found: FileTransfer | undefined;
+}
+
+/**
+ * One record for each file that this tab wants. It lasts until the file is served, until its failure has been
+ * shown, or until it is called off. All tabs see the server's answers, and one about a file without a wish was
+ * meant for another tab.
+ */
+export function createFileWishes(store: Store) {
+  const wishes = new Map<string, FileWish>();
+
+  function want(fileId: string, wanted: Wanted = {}): void {
+    const wish = wishes.get(fileId) ?? { found: findTransfer(store.get(), fileId) };
+    wishes.set(fileId, Object.assign(wish, wanted));
+  }
+
+  /** Whether the user waits for the file, and so hears of its progress and its end. */
+  function isAsked(fileId: string): boolean {
+    const { fetch, saveAs, view } = wishes.get(fileId) ?? {};
+    return fetch !== undefined || saveAs !== undefined || view !== undefined;
+  }
+
+  function callOffView(): void {
+    for (const wish of wishes.values()) delete wish.view;
+  }
+
+  /** Only one file at a time waits to be shown. */
+  function wantView(request: PendingFileViewer): void {
+    callOffView();
+    want(request.fileId, { view: request });
+  }
+
+  /** Forgets the wish and answers what it was. */
+  function end(fileId: string) {
+    const ended = { asked: isAsked(fileId), ...wishes.get(fileId) };
+    wishes.delete(fileId);
+    return ended;
+  }
+
+  // A user who closes the viewer, opens it on another file or leaves the chat no longer waits for it to open.
+  const hasMovedOn = createChangeDetector();
+  const readPlace = (state: AppState) => [openViewerOf(state), selectedConversationKey(state)];
+  hasMovedOn(...readPlace(store.get()));
+  store.subscribe(() => {
+    if (hasMovedOn(...readPlace(store.get()))) callOffView();
+  });
+
+  return { get: (fileId: string) => wishes.get(fileId), want, wantView, isAsked, end, reset: () => wishes.clear() };
+}
+
+export type FileWishes = ReturnType<typeof createFileWishes>;

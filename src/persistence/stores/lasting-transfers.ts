@@ -1,0 +1,23 @@
+import { isTransferActive } from "../../core/format/files/transfer-status";
+import type { AppState } from "../../core/model/app-state";
+import { dmKey, roomKey } from "../../core/model/chat-target";
+import { type FileTransfer, isFailedOwnTransfer } from "../../core/model/files";
+import type { ChatMessage } from "../../core/model/message";
+
+/** Whether an own line of the chat stands for this upload. */
+export function isLineOfUpload({ kind, attachment }: ChatMessage, { id, localId }: FileTransfer): boolean {
+  if (kind !== "out" || attachment?.kind !== "file") return false;
+  return attachment.localId === localId || (id !== null && attachment.fileId === id);
+}
+
+/**
+ * The transfers that neither a clearing nor the list's limit may remove: those that still run, and failed
+ * uploads, whose line in the chat would pass for sent.
+ */
+export function isLastingTransfer({ conversations }: AppState, transfer: FileTransfer): boolean {
+  if (isTransferActive(transfer) || (transfer.direction === "out" && transfer.status === "offering")) return true;
+  if (!isFailedOwnTransfer(transfer)) return false;
+  const lines = conversations[transfer.room ? roomKey(transfer.room) : dmKey(transfer.peer)];
+  // A chat that has not been loaded yet may still hold the line.
+  return !lines || lines.some((line) => isLineOfUpload(line, transfer));
+}
