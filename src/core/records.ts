@@ -25,14 +25,3 @@ export function hasSameFields<Flat extends object>(a: Flat, b: Flat): boolean {
 export function hasSameJson(a: unknown, b: unknown): boolean {
   return JSON.stringify(a) === JSON.stringify(b);
 }
-
-/** Joins two edits of `base`. Where both changed one entry, `mine` wins. */
-export function mergeChanges<Value>(
-  base: Record<string, Value>,
-  mine: Record<string, Value>,
-  theirs: Record<string, Value>,
-): Record<string, Value> {
-  const keys = Object.keys({ ...mine, ...theirs });
-  const entries = keys.map((key) => [key, mine[key] === base[key] ? theirs[key] : mine[key]] as const);
-  return Object.fromEntries(entries.flatMap(([key, value]) => (value === undefined ? [] : [[key, value]])));
-}

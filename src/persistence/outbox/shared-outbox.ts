@@ -1,10 +1,12 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { nowMs } from "../../core/platform/clock";
-import { hasSameJson, mergeChanges } from "../../core/records";
+import { asRecord } from "../../core/readers";
+import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
+import { mergeEdits } from "../stores/merge-edits";
 import { uniqueBy } from "../stores/stored-keys";
 import type { Delivery } from "./delivery";
 import { settleLateEntries } from "./match-rows";
@@ -160,7 +162,7 @@ function hasSameHold(a: OutboxEntry, b: OutboxEntry | undefined): boolean {
 function mergeEntry(seen: OutboxItem | undefined, mine: OutboxItem, theirs: OutboxItem | undefined): OutboxItem {
   if (!seen || !theirs) return mine;
   const { chatKey, status } = mine;
-  const fields = mergeChanges<unknown>({ ...seen }, { ...mine }, { ...theirs });
+  const fields = asRecord(mergeEdits(seen, mine, theirs));
   // No write takes back an attempt: a message that seems untried goes out without a look at the history.
   const attempts = Math.max(mine.attempts ?? 0, theirs.attempts ?? 0);
   const lastAttemptAt = Math.max(mine.lastAttemptAt ?? 0, theirs.lastAttemptAt ?? 0);
