@@ -1,11 +1,13 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { composer, openChatToWrite, say } from "../support/chat";
+import { composer, openChatToWrite, say, sendButton } from "../support/chat";
 import { killTab } from "../support/device/crash";
+import { withLocksRefused, withoutLocks } from "../support/device/locks";
 import { waitForWorker, withoutServiceWorker } from "../support/device/service-worker";
 import { fillStorage } from "../support/device/storage";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 
@@ -108,3 +110,22 @@ test("two tabs show each other's messages and the peer's, each once", async ({ a
   for (const tab of tabs) for (const text of storedTexts(gateway)) await expect(line(tab, text)).toHaveCount(1);
   await expect.poll(() => peer.received("message_delivered_to_device").length).toBe(1);
 });
+
+for (const [name, prepare] of Object.entries({
+  "has no locks, as on plain http": withoutLocks,
+  "refuses them, as with cookies blocked": withLocksRefused,
+})) {
+  test(`where the browser ${name}, two tabs send a waiting message once`, async ({ anna, boris, gateway, openAs }) => {
+    const first = await openAs(anna, { prepare });
+    const tabs = [first, await openTab(first, anna)];
+    for (const tab of tabs) await openChatToWrite(tab, boris);
+    await composer(first).fill("привет");
+    await chooseFromMenu(sendButton(first), "composer_send_when_online");
+    for (const tab of tabs) await expect(line(tab, "привет")).toBeVisible();
+
+    await gateway.connectAs(boris);
+    await expect.poll(() => storedOutbox(first, anna), { timeout: 15_000 }).toBe("{}");
+    expect(storedTexts(gateway)).toEqual(["привет"]);
+    for (const tab of tabs) await expect(line(tab, "привет")).toHaveCount(1);
+  });
+}

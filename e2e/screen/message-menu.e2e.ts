@@ -1,12 +1,11 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChatToWrite } from "../support/chat";
+import { composer, openChatToWrite, sendButton } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 
-const sendButton = (page: Page) => page.locator('[data-action="composer-send"]');
 const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).last();
 
 test("the other side sees a reply, a reaction, an edit and a deletion", async ({ anna, boris, seed, openAs }) => {

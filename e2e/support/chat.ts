@@ -16,6 +16,8 @@ export async function openChat(page: Page, chat: User | Room): Promise<void> {
   await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeInViewport();
 }
 
+export const sendButton = (page: Page) => page.locator('[data-action="composer-send"]');
+
 export const composer = (page: Page) => page.locator(".input-wrap textarea");
 
 /** Opens a chat that may hold no message yet, and waits for the caret. */

@@ -1,5 +1,3 @@
-import { hasBroadcastChannel } from "../core/platform/tab-probes";
-
 /** A line to the other tabs of this origin. Posts arrive in order and never come back to their sender. */
 export function openTabChannel(name: string, onPost: (data: unknown) => void) {
   const channel = tryOpen(name);
@@ -18,9 +16,10 @@ export function openTabChannel(name: string, onPost: (data: unknown) => void) {
   return { isOpen: channel !== null, post, close: () => channel?.close() };
 }
 
+/** A browser that blocks cookies refuses channels too. */
 function tryOpen(name: string): BroadcastChannel | null {
   try {
-    return hasBroadcastChannel() ? new BroadcastChannel(name) : null;
+    return new BroadcastChannel(name);
   } catch {
     return null;
   }

@@ -13,7 +13,11 @@ import { createBoardToolsFeature } from "./board-tools";
 import { createBoardScheduleInputFeature } from "./schedule-input";
 import { createSharedSchedule } from "./shared-schedule";
 
-beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 13, 9, 30, 10) }));
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 13, 9, 30, 10) });
+  // With neither locks nor a channel, every update of the schedule runs at once.
+  vi.stubGlobal("BroadcastChannel", undefined);
+});
 
 function press(actions: ButtonActions, action: string, id?: string): void {
   actions[action]?.(buildElement("button", { "data-sched-id": id }), new MouseEvent("click"));

@@ -1,12 +1,12 @@
 import { sleep } from "../../core/async/sleep";
 import type { BoardScheduledPost } from "../../core/model/composer";
-import { hasWebLocks } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
 import {
   boardScheduleKeyFor,
   loadBoardScheduleForUser,
   saveBoardScheduleForUser,
 } from "../../persistence/stores/board-schedule";
+import { holdTabLock } from "../../realtime/tab-lock";
 
 /** A write to local storage reaches the other tabs a moment later, so the lock is kept until it has. */
 const WRITE_SETTLE_MS = 250;
@@ -33,11 +33,7 @@ export function createSharedSchedule(store: Store) {
       store.set({ boardScheduledPosts: posts });
     };
     const run = () => store.get().selfId === selfId && task(read(), replace);
-    if (!hasWebLocks()) {
-      run();
-      return;
-    }
-    void navigator.locks.request(boardScheduleKeyFor(selfId), () => {
+    void holdTabLock(boardScheduleKeyFor(selfId), () => {
       run();
       return sleep(WRITE_SETTLE_MS);
     });

@@ -1,6 +1,5 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
-import { hasBroadcastChannel, hasWebLocks } from "../../core/platform/tab-probes";
 import { withConnectionStatus } from "./connection-state";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
 import { GatewayClient } from "./gateway-client";
@@ -52,8 +51,10 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     onLogoutElsewhere,
   };
   const url = options.getGatewayUrl();
-  const canShare = !isNativePlatform() && hasBroadcastChannel() && hasWebLocks();
-  const gateway = canShare ? new MultiTabGateway(url, options.pageId, listener) : new GatewayClient(url, listener);
+  // The Android shell has no tabs.
+  const gateway = isNativePlatform()
+    ? new GatewayClient(url, listener)
+    : new MultiTabGateway(url, options.pageId, listener);
   onRole(gateway.getRole());
   return { gateway };
 }

@@ -1,6 +1,7 @@
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { isNowOrNever } from "../../core/model/frames/now-or-never";
 import { isPageHidden } from "../../core/platform/tab-probes";
+import { holdTabLock } from "../tab-lock";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
 import { type GatewayBus, type GatewayBusMessage, openGatewayBus } from "./gateway-bus";
 import { deliverFrame } from "./inbound-frame";
@@ -111,12 +112,7 @@ export class MultiTabGateway implements Gateway {
   private askForLead(): void {
     if (this.awaitingLock || !this.mayLead()) return;
     this.awaitingLock = true;
-    navigator.locks
-      .request(LOCK_NAME, () => this.holdLock())
-      .catch(() => {
-        // The next change of visibility, or the next failed post, asks again.
-        this.awaitingLock = false;
-      });
+    void holdTabLock(LOCK_NAME, () => this.holdLock());
   }
 
   /** The lock is this tab's until the answer settles. */

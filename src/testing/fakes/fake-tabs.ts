@@ -37,10 +37,9 @@ export function stubTabSharing() {
     }
   }
 
-  async function request(name: string, ...args: [LockHolder] | [{ ifAvailable: true }, LockHolder]): Promise<unknown> {
+  async function request(name: string, { ifAvailable }: LockOptions, hold: LockHolder): Promise<unknown> {
     const ahead = lockQueues.get(name);
-    if (args.length === 2 && ahead) return args[1](null);
-    const hold = args.length === 2 ? args[1] : args[0];
+    if (ifAvailable && ahead) return hold(null);
     const turn = Promise.resolve(ahead).then(() => hold({ name }));
     lockQueues.set(name, turn);
     await turn;
