@@ -241,6 +241,24 @@ test("coming back to the bottom by hand asks for what is new, but not at every s
   expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 900, limit: 2000 }]);
 });
 
+test("a reader who waits at the top gets the older page although the connection broke meanwhile", async () => {
+  const rig = await openedRig(idRange(1, 900));
+  sizeHost(rig, 5000);
+  const [oldest = 0] = rig.ids();
+  await clearHistoryCacheForUser(SELF_ID);
+  rig.history.maybeAutoLoadMoreOnScroll({ scrollTop: 0, scrollingUp: true, lastUserScrollAt: Date.now() });
+  await cacheSettled();
+  expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, before_id: oldest, limit: 200 }]);
+
+  rig.disconnect();
+  vi.advanceTimersByTime(60_000);
+  rig.reconnect();
+  await rig.settle();
+  vi.advanceTimersByTime(400);
+  await rig.settle();
+  expect(rig.ids()[0]).toBeLessThan(Number(oldest));
+});
+
 test("rows for a chat believed complete earn it one more try at paging, twice at most", async () => {
   const rig = await openedRig([1, 2, 3]);
   sizeHost(rig, 5000);

@@ -150,7 +150,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     dropRequests();
     catchUp.abandon();
     bypass.clear();
-    older.forgetBottomDeltas();
+    older.forgetConnection();
   }
 
   function onDisconnect(): void {

@@ -51,6 +51,7 @@ export function createOlderPages(
   const topRecheck = createDebouncer(recheckTop, TOP_RECHECK_MS);
   let topWish = { key: "", until: 0 };
   let holdUntil = 0;
+  let wasCutOff = false;
 
   function requestMoreHistory(): void {
     const state = store.get();
@@ -151,10 +152,21 @@ export function createOlderPages(
   function maybeFillViewport(): void {
     const key = pageableKey();
     if (!key) return;
+    if (wasCutOff) {
+      wasCutOff = false;
+      topWish.until = Date.now() + TOP_WISH_MS;
+      topRecheck.schedule();
+    }
     // A host that is not laid out can never be filled.
     const { scrollHeight, clientHeight } = chatHost;
     if (clientHeight > 0 && scrollHeight <= clientHeight + FILL_SLACK_PX) trigger(key, "fill");
   }
 
-  return { requestMoreHistory, maybeAutoLoadMoreOnScroll, maybeFillViewport, forgetBottomDeltas: bottomDeltas.clear };
+  /** The page under way is lost, and whoever waits for it at the top will not scroll again. */
+  function forgetConnection(): void {
+    bottomDeltas.clear();
+    wasCutOff = true;
+  }
+
+  return { requestMoreHistory, maybeAutoLoadMoreOnScroll, maybeFillViewport, forgetConnection };
 }
