@@ -230,13 +230,8 @@ const nameless = { text: "[file] x", attachment: { kind: "file", name: "", size:
 test.each([
   ["a text", incoming(1), "id:1", "forward copy delete pin"],
   ["a nameless file", incoming(1, nameless), "id:1", "forward download delete pin"],
-  [
-    "a line scheduled for later",
-    unsent("a", { scheduleAt: Date.now() + 3_600_000 }),
-    "local:a",
-    "forward copy send-now delete",
-  ],
-  ["a line that is due", unsent("a", { scheduleAt: Date.now() + 1000 }), "local:a", "forward copy delete"],
+  ["a line scheduled for later", unsent("a", { scheduleAt: Date.now() + 3_600_000 }), "local:a", "send-now"],
+  ["a line that is due", unsent("a", { scheduleAt: Date.now() + 1000 }), "local:a", ""],
 ])("the selection of %s offers its actions", (_, message, key, actions) => {
   const chat = openChat([message], { chatSelection: { key: PEER_KEY, ids: [key] } });
   const buttons = [...chat.chatSelectionBar.querySelectorAll<HTMLElement>(".chat-selection-action:not(:disabled)")];

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import type { Store } from "../../core/store";
 import { signedInState, signedInStore } from "../../testing/app-store";
 import { incoming, outgoing, PEER_ID, PEER_KEY } from "../../testing/messages";
 import { createPinnedJump } from "./pinned-jump";
@@ -18,17 +19,21 @@ function seekUnloadedPin() {
   return { store, loadPage, ...effects, ...jump };
 }
 
+const addLiveMessage = (store: Store) => store.set({ conversations: { [PEER_KEY]: [incoming(50), incoming(51)] } });
+
 type Seek = ReturnType<typeof seekUnloadedPin>;
 const pressCancel = ({ showToast }: Seek) => showToast.mock.lastCall?.[1]?.actions?.[0]?.onClick?.();
 
 test.each<[string, (seek: Seek) => void, string, number[][]]>([
   ["is left alone", () => {}, "История загружена", [[1]]],
+  ["hears a live message", ({ store }) => addLiveMessage(store), "История загружена", [[1]]],
   ["is cancelled", pressCancel, "Загружаем историю…", []],
   ["loses its chat", ({ store }) => store.set({ selected: null }), "Загружаем историю…", []],
   ["is overtaken", (seek) => seek.jumpToPinnedMessage(PEER_KEY, 6), "История загружена", [[0]]],
 ])("a seek that %s", async (_, disturb, lastToast, jumps) => {
   const seek = seekUnloadedPin();
   disturb(seek);
+  await vi.advanceTimersByTimeAsync(0);
   seek.loadPage();
   await vi.runAllTimersAsync();
   expect(seek.showToast.mock.lastCall?.[0]).toBe(lastToast);

@@ -1,3 +1,4 @@
+import { findSameMessage } from "../../core/model/message";
 import { centredScrollTop, contentTopOf, findMessageLine } from "./drawn-lines";
 import { createSmoothScroller } from "./smooth-scroll";
 import { getMaxScrollTop, setStickyBottom } from "./sticky-bottom";
@@ -9,31 +10,36 @@ const DIVIDER_MARGIN_PX = 12;
 
 /** Moves the reader inside the open chat. */
 export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
+  const runtime = getChatHistoryViewportRuntime(chatHost);
   const smoothScrollChatHostTo = createSmoothScroller(chatHost);
   const setGlued = (active: boolean) => setStickyBottom(chatHost, getShownChatKey(chatHost), active);
 
-  /** A jump may follow the opening of the chat at once, before its older lines have been drawn. */
-  function findTarget(index: number): HTMLElement | null {
-    getChatHistoryViewportRuntime(chatHost).drawRest?.();
-    return findMessageLine(chatHost, index);
+  /** Finds the message's line now and later: an older page may come on the way to it and change its index. */
+  function lineFinder(index: number): () => HTMLElement | null {
+    const message = runtime.drawn?.msgs[index];
+    return () => {
+      // A jump may follow the opening of the chat at once, before its older lines have been drawn.
+      runtime.drawRest?.();
+      return findMessageLine(chatHost, message ? findSameMessage(runtime.drawn?.msgs ?? [], message) : index);
+    };
   }
 
   /** Centres the line at once. */
   function scrollToChatMsgIdx(index: number): void {
-    const line = findTarget(index);
+    const line = lineFinder(index)();
     if (!line) return;
     chatHost.scrollTop = centredScrollTop(chatHost, line);
     setGlued(false);
   }
 
   /** Centres the line smoothly and highlights it; false when it is not drawn. */
-  function jumpToDrawnMessage(index: number): boolean {
-    const line = findTarget(index);
+  function jumpToLine(findLine: () => HTMLElement | null): boolean {
+    const line = findLine();
     if (!line) return false;
     setGlued(false);
     smoothScrollChatHostTo(() => {
       // The line may be built anew on the way, when its picture or a reaction arrives.
-      const current = line.isConnected ? line : findMessageLine(chatHost, index);
+      const current = line.isConnected ? line : findLine();
       return current && centredScrollTop(chatHost, current);
     });
     line.classList.add("msg-jump");
@@ -41,9 +47,9 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
     return true;
   }
 
-  function jumpWhenDrawn(index: number, [delayMs, ...laterDelays]: readonly number[]): void {
-    if (jumpToDrawnMessage(index) || delayMs === undefined) return;
-    setTimeout(() => jumpWhenDrawn(index, laterDelays), delayMs);
+  function jumpWhenDrawn(findLine: () => HTMLElement | null, [delayMs, ...laterDelays]: readonly number[]): void {
+    if (jumpToLine(findLine) || delayMs === undefined) return;
+    setTimeout(() => jumpWhenDrawn(findLine, laterDelays), delayMs);
   }
 
   function dividerScrollTop(): number | null {
@@ -63,9 +69,9 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
 
   return {
     scrollToChatMsgIdx,
-    jumpToDrawnMessage,
+    jumpToDrawnMessage: (index: number) => jumpToLine(lineFinder(index)),
     /** For callers whose line may be drawn only by the next render. */
-    jumpToChatMsgIdx: (index: number) => jumpWhenDrawn(index, RETRY_DELAYS_MS),
+    jumpToChatMsgIdx: (index: number) => jumpWhenDrawn(lineFinder(index), RETRY_DELAYS_MS),
     jumpToBottom,
   };
 }

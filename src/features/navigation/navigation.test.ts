@@ -10,7 +10,7 @@ import { resolveOverlayClickAction } from "./back-rules";
 import { createChatTargetSelectionFeature } from "./chat-target-selection";
 import { createCloseModalFeature } from "./close-modal";
 import { applyConversationLimits } from "./conversation-limits";
-import { createActionModalRoutingFeature } from "./open-at-message";
+import { createActionModalRoutingFeature, createOpenChatFromSearchFeature } from "./open-at-message";
 import { createPageNavigationFeature } from "./page-navigation";
 
 const GROUP: ChatTarget = { kind: "group", id: "grp-1" };
@@ -150,6 +150,15 @@ describe("switching chats", () => {
     expect(app.store.get().selected).toEqual(target);
     await vi.waitFor(() => expect(scrollToChatMsgIdx).toHaveBeenCalledWith(1));
   });
+});
+
+test("a search hit is followed while the opening of its chat loads older messages", async () => {
+  const app = setUp({ selected: null, conversations: { [PEER_KEY]: [incoming(5), incoming(6)] } });
+  const scrollToChatMsgIdx = vi.fn();
+  createOpenChatFromSearchFeature({ ...app, scrollToChatMsgIdx }).openChatFromSearch(PEER, "message", 1);
+  app.store.set({ conversations: { [PEER_KEY]: [3, 4, 5, 6].map((id) => incoming(id)) } });
+  await vi.waitFor(() => expect(scrollToChatMsgIdx).toHaveBeenCalledTimes(3));
+  expect(scrollToChatMsgIdx.mock.calls.flat()).toEqual([3, 3, 3]);
 });
 
 describe("closing a dialog", () => {

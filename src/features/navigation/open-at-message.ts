@@ -3,7 +3,7 @@ import type { ActionPayload } from "../../core/model/action-payload";
 import type { PageName } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -39,10 +39,14 @@ function searchPreset(query: string) {
 
 export function createOpenChatFromSearchFeature({ store, selectTarget, scrollToChatMsgIdx }: OpenAtMessageOptions) {
   function openChatFromSearch(target: ChatTarget, query: string, msgIdx?: number): void {
-    const stillOpen = () => selectedConversationKey(store.get()) === conversationKey(target);
+    const key = conversationKey(target);
+    const hit = msgIdx === undefined ? undefined : store.get().conversations[key]?.[msgIdx];
+    const stillOpen = () => selectedConversationKey(store.get()) === key;
 
+    /** The opening loads older messages, which move the hit to another index. */
     function scrollToHit(): void {
-      if (msgIdx !== undefined && stillOpen()) scrollToChatMsgIdx(msgIdx);
+      const index = hit ? findSameMessage(store.get().conversations[key] ?? [], hit) : -1;
+      if (index >= 0 && stillOpen()) scrollToChatMsgIdx(index);
     }
 
     selectTarget(target);

@@ -10,11 +10,10 @@ export function historyRequestForChatKey(key: string) {
   return address && { type: "history" as const, ...address };
 }
 
-/** Changes whenever a page has arrived, which is what a seek through the history waits for. */
+/** Changes when an older page has arrived, which is what a seek through the history waits for. */
 export function historyLoadSignature(state: AppState, key: string) {
-  const lines = state.conversations[key] ?? [];
   const { cursor, hasMore } = getHistorySync(state, key);
-  return { len: lines.length, oldest: minMessageId(lines), cursor, hasMore };
+  return { oldest: minMessageId(state.conversations[key] ?? []), cursor, hasMore };
 }
 
 export type HistoryLoadSignature = ReturnType<typeof historyLoadSignature>;
