@@ -1,7 +1,7 @@
 import { classNames } from "../../core/dom/build-element";
 import { type FileBadgeKind, fileBadgeKind, fileKindLabel } from "../../core/format/files/file-badge";
 import { isPdfFile } from "../../core/format/files/file-kind";
-import { formatTransferProgress, formatTransferStatus } from "../../core/format/files/transfer-status";
+import { formatTransferProgress } from "../../core/format/files/transfer-status";
 import type { AttachmentInfo } from "./attachment-info";
 
 interface Stage {
@@ -32,8 +32,8 @@ function describeStage({ offer, transfer, hasProgress, url, fileId }: Attachment
   // A failed upload has an address too, that of the user's own copy, so the error is asked about first.
   if (status === "error") return stage("error", "Ошибка", "Повторить");
   if (status === "rejected") return { ...stage("error", "Отклонено"), downloadDisabled: true };
-  // So has a file whose offer the server has not answered yet.
-  if (transfer?.direction === "out" && status === "offering") return stage("idle", formatTransferStatus(transfer));
+  // So has an own file whose offer the server has not answered yet.
+  if (status === "offering") return stage("idle", "Ожидание");
   if (status === "complete" || url) return stage("done", "Готово");
   if (status === "uploaded") return stage("done", "Отправлено");
   return stage("idle", fileId ? "Доступен" : "Файл");
