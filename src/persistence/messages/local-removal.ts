@@ -1,3 +1,4 @@
+import { memoizeLast } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
@@ -23,10 +24,13 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   return outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox);
 }
 
+/** A start asks for every chat. */
+const asSet = memoizeLast((ids: readonly number[]) => new Set<number | null | undefined>(ids));
+
 /** Rows from the server or a cache, without those that the user has deleted for himself. Paging goes by all of them. */
 export function withoutHidden({ hiddenMessages }: AppState, lines: ChatMessage[]): ChatMessage[] {
   if (hiddenMessages.length === 0) return lines;
-  const hidden = new Set<number | null | undefined>(hiddenMessages);
+  const hidden = asSet(hiddenMessages);
   const shown = lines.filter(({ id }) => !hidden.has(id));
   return shown.length === lines.length ? lines : shown;
 }

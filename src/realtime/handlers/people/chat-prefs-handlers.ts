@@ -40,8 +40,12 @@ export const chatPrefsHandlers = {
   },
 } satisfies FrameHandlers;
 
-/** Takes over what the server has; a key that it leaves out keeps its local value. */
+/**
+ * Takes over what the server has; a key that it leaves out keeps its local value. One tab does so for all, and the
+ * others follow what it stores: they do not know what the user has just arranged in it.
+ */
 function adoptChatPrefs(state: AppState, frame: GatewayMessage): AppState {
+  if (!state.netLeader) return state;
   const next = {
     ...state,
     ...("chat_pins" in frame && { pinned: normalizePins(frame.chat_pins) }),
