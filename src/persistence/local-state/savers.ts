@@ -6,7 +6,7 @@ import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
-import { type SharedSlices, sharedFieldsOf } from "./shared-slices";
+import { SHARED_FIELDS, type SharedSlices } from "./shared-slices";
 import type { SharedTransfers } from "./shared-transfers";
 
 const SMALL_SLICE_DELAY_MS = 420;
@@ -52,7 +52,10 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   });
 
   const slicesChanged = createChangeDetector();
-  store.subscribe(() => slicesChanged(...sharedFieldsOf(store.get())) && slices.schedule());
+  store.subscribe(() => {
+    const state = store.get();
+    if (slicesChanged(...SHARED_FIELDS.map((field) => state[field]))) slices.schedule();
+  });
 
   /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
   function flushAll(): void {

@@ -68,20 +68,17 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
 
 export type SharedSlices = ReturnType<typeof createSharedSlices>;
 
-/** What a change of the state must touch for the slices to be saved. */
-export function sharedFieldsOf(state: AppState): readonly unknown[] {
-  const { drafts, pinned, archived, pinnedMessages, pinnedBarHidden, hiddenMessages } = state;
-  return [
-    drafts,
-    pinned,
-    archived,
-    pinnedMessages,
-    pinnedBarHidden,
-    hiddenMessages,
-    state.chatFolders,
-    state.sidebarFolderId,
-  ];
-}
+/** The fields that the slices hold: a change of any of them is to be saved. */
+export const SHARED_FIELDS = [
+  "drafts",
+  "pinned",
+  "archived",
+  "pinnedMessages",
+  "pinnedBarHidden",
+  "hiddenMessages",
+  "chatFolders",
+  "sidebarFolderId",
+] as const;
 
 function getFolders({ chatFolders, sidebarFolderId }: AppState): ChatFoldersState {
   return { v: 1, active: sidebarFolderId, folders: chatFolders };

@@ -1,5 +1,6 @@
 import type { ByChat } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
+import { asRecord } from "../../core/readers";
 import { withoutEntry } from "../../core/records";
 import { readChatMap } from "./stored-keys";
 import { createFieldStore } from "./user-store";
@@ -16,7 +17,7 @@ export function normalizeDrafts(value: unknown): ByChat<string> {
 }
 
 /** Drafts are kept in the order of their last change, so that at the limit the stalest ones make room. */
-export function keepNewestDrafts(drafts: ByChat<string>): ByChat<string> {
+export function keepNewestDrafts<Draft>(drafts: ByChat<Draft>): ByChat<Draft> {
   return Object.fromEntries(Object.entries(drafts).slice(-MAX_DRAFTS));
 }
 
@@ -35,5 +36,5 @@ export const {
   keyPrefix: "tolvira_chat_drafts_v1",
   version: 1,
   field: "drafts",
-  normalize: normalizeDrafts,
+  normalize: (value) => normalizeDrafts(keepNewestDrafts(asRecord(value))),
 });

@@ -12,7 +12,7 @@ import {
   sharePins,
   togglePinnedChat,
 } from "./chat-lists";
-import { loadDraftsForUser, normalizeDrafts, saveDraftsForUser, setDraft } from "./drafts";
+import { loadDraftsForUser, normalizeDrafts, saveDraftsForUser, setDraft, shareDrafts } from "./drafts";
 import { mergeEdits } from "./merge-edits";
 import {
   loadPinnedBarHiddenForUser,
@@ -95,6 +95,14 @@ describe("drafts", () => {
   test("at the limit the draft being typed is kept and the stalest one goes", () => {
     const drafts = normalizeDrafts(setDraft(setDraft(full, "dm:1", "edited"), "dm:new", "typing"));
     expect([drafts["dm:new"], drafts["dm:1"], drafts["dm:2"]]).toEqual(["typing", "edited", undefined]);
+  });
+
+  test("at the limit the draft being typed outlives one that another tab has just written", () => {
+    saveDraftsForUser("u", full);
+    const tab = shareDrafts();
+    const shown = tab.load("u");
+    saveDraftsForUser("u", setDraft(full, "dm:theirs", "text"));
+    expect(tab.adopt("u", setDraft(shown, "dm:mine", "typing"))).toMatchObject({ "dm:mine": "typing" });
   });
 
   test("a blank text removes the draft, and no change gives the same map", () => {
