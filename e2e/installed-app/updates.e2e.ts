@@ -101,6 +101,20 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   expect(await stored(page, "tolvira_pwa_auto_apply_guard_v1")).toBe("");
 });
 
+test("the sign-in page moves to a new build before the password is typed", async ({ anna, gateway, openApp }, info) => {
+  const loads = watchLoads();
+  const page = await openApp({ prepare: loads.prepare });
+  await waitForWorker(page);
+  await buildRelease(info.outputPath("release"));
+  gateway.serveSite(info.outputPath("release"));
+  await page.evaluate(() => dispatchEvent(new Event("online")));
+  await waitForLoads(page, loads, 2);
+
+  await signIn(page, anna);
+  await letTimePass(page, 30);
+  expect(loads.count).toBe(2);
+});
+
 /** The worker ends its installation without taking over, as one does that the browser holds back. */
 const WAIT_UNTIL_TOLD = `
   const takeOver = self.skipWaiting.bind(self);

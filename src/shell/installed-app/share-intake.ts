@@ -128,5 +128,10 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     queue = [];
   }
 
-  return { ...createListenerSet(listen), tryAppendShareTextToSelected, onLogout };
+  return {
+    ...createListenerSet(listen),
+    tryAppendShareTextToSelected,
+    hasWaitingShare: () => queue.length > 0,
+    onLogout,
+  };
 }

@@ -36,6 +36,7 @@ async function openPage(builds: { worker: string; script: string }, state: Parti
     store,
     send,
     getLastUserInputAt: () => 0,
+    hasWaitingShare: () => false,
     hasPendingHistoryActivityForUpdate: () => false,
     hasPendingPreviewActivityForUpdate: () => false,
   });

@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
+import type { AppState } from "../../core/model/app-state";
+import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
+import { PEER_KEY } from "../../testing/messages";
 import { isIdleForPwaUpdate } from "./user-idleness";
 
 const COMPOSER = { "data-ios-assistant": "composer" };
@@ -10,6 +13,18 @@ const DEVICES = {
   installed: () => fakeDevice({ userAgent: USER_AGENTS.android }, ["(display-mode: standalone)"]),
   "installed on iOS": () => fakeDevice({ userAgent: USER_AGENTS.iphone }, ["(display-mode: standalone)"]),
 };
+
+afterEach(dropSessionToken);
+
+function isIdle(state: Partial<AppState> = {}, { quietMs = 60_000, share = false } = {}): boolean {
+  const lastInputAt = Date.now() - quietMs;
+  return isIdleForPwaUpdate(signedInStore(state).get(), {
+    getLastUserInputAt: () => lastInputAt,
+    hasWaitingShare: () => share,
+    hasPendingHistoryActivityForUpdate: () => false,
+    hasPendingPreviewActivityForUpdate: () => false,
+  });
+}
 
 test.each<[keyof typeof DEVICES, Record<string, string>, string, number, boolean]>([
   ["browser", COMPOSER, " ", 2000, false],
@@ -22,11 +37,29 @@ test.each<[keyof typeof DEVICES, Record<string, string>, string, number, boolean
 ])("%s, a focused field %j holding '%s' for %i ms is idle: %s", (device, attributes, value, quietMs, idle) => {
   DEVICES[device]();
   Object.assign(document.body.appendChild(buildElement("textarea", attributes)), { value }).focus();
-  const lastInputAt = Date.now() - quietMs;
-  const probes = {
-    getLastUserInputAt: () => lastInputAt,
-    hasPendingHistoryActivityForUpdate: () => false,
-    hasPendingPreviewActivityForUpdate: () => false,
-  };
-  expect(isIdleForPwaUpdate(signedInStore().get(), probes)).toBe(idle);
+  expect(isIdle({}, { quietMs })).toBe(idle);
+});
+
+test.each<[string, Partial<AppState>]>([
+  ["an edit", { editing: { key: PEER_KEY, id: 1, prevDraft: "" } }],
+  ["a reply", { replyDraft: { key: PEER_KEY, preview: "Привет" } }],
+  ["a new group", { page: "group_create" }],
+  ["a new board", { page: "board_create" }],
+])("%s is not idle although no field has the focus", (_, state) => {
+  expect(isIdle(state)).toBe(false);
+});
+
+test("the sign-in page is idle until it is filled in, unless a session or shared content waits", () => {
+  const signedOut = { authed: false, authRememberedId: "100-200-300" };
+  const [id, password] = ["auth-id", "auth-pw"].map((id) => document.body.appendChild(buildElement("input", { id })));
+  Object.assign(id ?? {}, { value: signedOut.authRememberedId });
+  password?.focus();
+  expect(isIdle(signedOut)).toBe(true);
+  expect(isIdle(signedOut, { share: true })).toBe(false);
+
+  Object.assign(password ?? {}, { value: "s" });
+  expect(isIdle(signedOut)).toBe(false);
+  Object.assign(password ?? {}, { value: "" });
+  setSessionToken("token-of-sixteen-characters");
+  expect(isIdle(signedOut)).toBe(false);
 });

@@ -1,6 +1,8 @@
-import type { AppState } from "../../core/model/app-state";
+import { fieldValue } from "../../core/dom/fields/field-value";
+import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
+import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { isStabilityHoldActive } from "../../core/platform/updates/stability-hold";
 import { isCaptureBusy } from "../../files/recorders/capture/capture-arbiter";
@@ -8,8 +10,13 @@ import { isCaptureBusy } from "../../files/recorders/capture/capture-arbiter";
 const QUIET_MS = 3000;
 const QUIET_WITH_DRAFT_MS = 12_000;
 
+/** A reload would empty these pages. */
+const FORM_PAGES: readonly PageName[] = ["group_create", "board_create"];
+const SIGN_IN_FIELDS = ["auth-id", "auth-pw", "auth-pw1", "auth-pw2"];
+
 export interface ActivityProbes {
   getLastUserInputAt: () => number;
+  hasWaitingShare: () => boolean;
   hasPendingHistoryActivityForUpdate: () => boolean;
   hasPendingPreviewActivityForUpdate: () => boolean;
 }
@@ -20,13 +27,12 @@ function enteredText(element: HTMLElement): string | null {
   return element.isContentEditable ? element.textContent : null;
 }
 
-function isFocusedFieldInUse(state: AppState, quietMs: number): boolean {
+function isFocusedFieldInUse(quietMs: number): boolean {
   const focused = document.activeElement;
   if (!(focused instanceof HTMLElement)) return false;
   const text = enteredText(focused);
   if (text === null) return false;
   if (focused.dataset.iosAssistant !== "composer") return true;
-  if (state.editing || state.replyDraft || state.forwardDraft || state.chatSelection) return true;
   return text.trim() !== "" && (isIosDevice() || !isStandaloneDisplay() || quietMs < QUIET_WITH_DRAFT_MS);
 }
 
@@ -42,11 +48,23 @@ function isLoadingInBackground({ historyLoading }: AppState, probes: ActivityPro
   );
 }
 
+/** What a restart does not bring back, wherever the focus is. */
+function hasUnfinishedWork({ page, editing, replyDraft, forwardDraft, chatSelection }: AppState): boolean {
+  return Boolean(editing || replyDraft || forwardDraft || chatSelection) || FORM_PAGES.includes(page);
+}
+
+/** Nobody has begun to sign in, and no session is about to be resumed. */
+function isSignInUntouched({ authed, modal, authRememberedId }: AppState): boolean {
+  if (authed || getSessionToken() || (modal && modal.kind !== "auth")) return false;
+  return SIGN_IN_FIELDS.map(fieldValue).every((value) => value === "" || value === authRememberedId);
+}
+
 /** Whether a restart would cost the user something: typing, a dialog or a call, a recording, a transfer. */
 export function wouldInterruptUser(state: AppState, probes: ActivityProbes): boolean {
   const quietMs = Date.now() - probes.getLastUserInputAt();
-  if (quietMs < QUIET_MS || state.modal) return true;
-  return isCaptureBusy() || isTransferring(state) || isFocusedFieldInUse(state, quietMs);
+  if (quietMs < QUIET_MS || probes.hasWaitingShare() || isCaptureBusy() || isTransferring(state)) return true;
+  if (!state.authed) return !isSignInUntouched(state);
+  return state.modal !== null || hasUnfinishedWork(state) || isFocusedFieldInUse(quietMs);
 }
 
 export function isIdleForPwaUpdate(state: AppState, probes: ActivityProbes): boolean {

@@ -42,6 +42,7 @@ export function createPwaFeaturesLoader(options: PwaFeaturesOptions) {
     pwaShareFeature: {
       tryAppendShareTextToSelected: (text: string) =>
         loadedFeatures()?.share.tryAppendShareTextToSelected(text) ?? false,
+      hasWaitingShare: () => features.peek()?.share.hasWaitingShare() ?? false,
     },
     pwaNotifyFeature: {
       // An early call is not repeated: the feature sends the preference by itself when it starts.

@@ -9,6 +9,7 @@ export function wireUpdates({ store, features, provide, send, showToast }: AppCo
     store,
     send,
     getLastUserInputAt: features.userActivity.getLastUserInputAt,
+    hasWaitingShare: features.pwaShareFeature.hasWaitingShare,
     hasPendingHistoryActivityForUpdate: features.historyFeature.hasPendingActivityForUpdate,
     hasPendingPreviewActivityForUpdate: features.previewAutoFetchFeature.hasPendingActivityForUpdate,
   });
