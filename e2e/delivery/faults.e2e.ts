@@ -1,5 +1,5 @@
+import { createDice } from "../support/dice";
 import { createConversation } from "../support/fault-run/conversation";
-import { createDice } from "../support/fault-run/dice";
 import { createFaults } from "../support/fault-run/faults";
 import { type Seat, takeSeat } from "../support/fault-run/seat";
 import { test } from "../support/fixture";

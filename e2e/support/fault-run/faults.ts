@@ -2,9 +2,9 @@ import { expect } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
 import { fillStorage } from "../device/storage";
 import { setTabHidden } from "../device/visibility";
+import type { Dice } from "../dice";
 import type { TestGateway } from "../test-gateway";
 import type { Conversation } from "./conversation";
-import type { Dice } from "./dice";
 import { isLeader, RECOVERY_MS, type Seat, takeSeat, whenOnline } from "./seat";
 
 interface Stage {

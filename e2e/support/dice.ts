@@ -10,8 +10,15 @@ export function createDice(seed: string) {
     return ranked.sort((a, b) => a.rank - b.rank).map(({ item }) => item);
   }
 
+  function one<Item>(items: readonly Item[]): Item {
+    const [item] = shuffled(items);
+    if (item === undefined) throw new Error("There is nothing to choose from");
+    return item;
+  }
+
   return {
     shuffled,
+    one,
     either: <Item>(first: Item, second: Item) => (next() % 2 === 0 ? first : second),
     /** At least one of the items. */
     some: <Item>(items: readonly Item[]) => shuffled(items).slice(next() % items.length),
