@@ -1,4 +1,5 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { formatMessageCount } from "../../core/format/message-preview";
 import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
@@ -22,7 +23,7 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
       showToast("Нет запланированных сообщений в выборе", { kind: "info" });
       return;
     }
-    // The server's answer gives these lines new keys; the old ones would stay behind in the selection's count.
+    // What was acted upon is no longer selected; the rest of the selection has not been touched.
     const messageKeys = waiting.flatMap((line) => messageSelectionKey(line) ?? []);
     const localIds = waiting.flatMap(({ localId }) => localId ?? []);
     store.set((state) => withSelectedKeys(state, key, messageKeys, false));
@@ -43,7 +44,11 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     const ownIds = selection.messages.filter(isOwn).flatMap((message) => serverMessageId(message) ?? []);
     if (!ownIds.every(sendMessageDelete)) return;
     const others = selection.messages.filter((message) => !isOwn(message));
-    store.set((state) => ({ ...withoutLines(state, selection.key, others), chatSelection: null }));
+    store.set((state) => ({
+      ...withoutLines(state, selection.key, others),
+      ...(ownIds.length > 0 && { status: `Удаляем ${formatMessageCount(ownIds.length)}…` }),
+      chatSelection: null,
+    }));
   }
 
   return { handleChatSelectionSendNow, handleChatSelectionDelete };
