@@ -217,6 +217,17 @@ test("behind a hidden tab a call still ends with the other side, and is then not
   expect(other.received("call_state").at(-1)).toMatchObject({ state: "ended" });
 });
 
+test("a call ends for the other side when the caller reloads the page", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, standInMeetingService().device);
+  const other = await gateway.connectAs(boris);
+  await call(page, boris);
+  await expect(subLine(page)).toHaveText("аудио · звоним…");
+  await other.send({ type: "call_accept", call_id: String(other.received("call_invite")[0]?.call_id) });
+  await expect(subLine(page)).toContainText("в звонке");
+  await page.reload();
+  await expect.poll(() => other.received("call_state").at(-1)).toMatchObject({ state: "ended", ended_by: anna.id });
+});
+
 test("a phone is told of a refused microphone, then takes a group's call in a new tab", async ({
   anna,
   boris,

@@ -6,11 +6,14 @@ import { type CallContext, isOffered } from "./call-context";
 const MEETING_TAB_MS = 2 * HOUR_MS;
 
 /**
- * Keeps this tab connected while it is hidden, for as long as the user waits for an answer or talks:
+ * What a call asks of the connection. While the user waits for an answer or talks, a hidden tab stays connected:
  * otherwise nobody would tell it that the other side has hung up. A call that only rings is not worth that.
  */
-export function createCallLine({ store, shownCall, closeCall, keepWhileHidden }: CallContext) {
+export function createCallLine({ store, signal, shownCall, closeCall, keepWhileHidden }: CallContext) {
   let isKept = false;
+  let wasOnline = false;
+  /** Calls that the user has left, until the server says that they are over. */
+  const leftCalls = new Set<string>();
   /** A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. */
   let callInMeetingTab: string | null = null;
   const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
@@ -18,6 +21,8 @@ export function createCallLine({ store, shownCall, closeCall, keepWhileHidden }:
   function update(): void {
     const online = isSignedInAndConnected(store.get());
     if (!online) callInMeetingTab = null;
+    if (online && !wasOnline) repeatLeaving();
+    wasOnline = online;
     const call = shownCall();
     const isOffer = call !== null && isOffered(call);
     // Whether the caller still waits can no longer be heard.
@@ -39,13 +44,25 @@ export function createCallLine({ store, shownCall, closeCall, keepWhileHidden }:
     meetingTabLimit.schedule();
   }
 
+  function leaveCall(callId: string): void {
+    leftCalls.add(callId);
+    signal("call_end", callId);
+  }
+
+  /** An end that was lost with the last connection would leave the user in the call, and busy for everyone else. */
+  function repeatLeaving(): void {
+    for (const callId of leftCalls) signal("call_end", callId);
+    leftCalls.clear();
+  }
+
   function onCallEnded(callId: string): void {
+    leftCalls.delete(callId);
     if (callId === callInMeetingTab) forgetMeetingTab();
   }
 
   store.subscribe(update);
 
-  return { moveToMeetingTab, onCallEnded };
+  return { leaveCall, moveToMeetingTab, onCallEnded };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

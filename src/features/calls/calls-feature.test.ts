@@ -238,6 +238,18 @@ describe("the connection of a hidden tab", () => {
   });
 });
 
+test("a call that was left just before the connection broke is left again after it", async () => {
+  const calls = setUp();
+  for (const call_id of ["c1", "c2"]) {
+    (await calls.place())({ call_id });
+    calls.closeCallModal();
+    if (call_id === "c1") calls.report("ended");
+  }
+  calls.store.set({ conn: "disconnected", authed: false });
+  calls.store.set({ conn: "connected", authed: true });
+  expect(calls.signals()).toEqual(["call_end c1", "call_end c2", "call_end c2"]);
+});
+
 test("without a meeting service a created call is ended and an incoming one rejected", async () => {
   const calls = setUp();
   const answer = await calls.place();

@@ -65,9 +65,12 @@ export function createCallsFeature(options: CallsOptions) {
       abandonCreation();
       return "Звонок отменен";
     }
-    const isUnanswered = isOffered(call);
-    signal(isUnanswered ? "call_reject" : "call_end", call.callId);
-    return isUnanswered ? CALL_DECLINED : CALL_ENDED;
+    if (isOffered(call)) {
+      signal("call_reject", call.callId);
+      return CALL_DECLINED;
+    }
+    line.leaveCall(call.callId);
+    return CALL_ENDED;
   }
 
   function closeCallModal(): void {
@@ -81,6 +84,12 @@ export function createCallsFeature(options: CallsOptions) {
     const former = lastShown;
     lastShown = context.shownCall();
     if (former && !lastShown && store.get().modal) hangUp(former);
+  });
+
+  // A reload or a closed tab takes the meeting with it.
+  window.addEventListener("pagehide", ({ persisted }) => {
+    const call = context.shownCall();
+    if (call && !isOffered(call) && !persisted) hangUp(call);
   });
 
   return { startCall, acceptCall, declineCall, closeCallModal, handleMessage };
