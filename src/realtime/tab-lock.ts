@@ -5,6 +5,8 @@ import { openTabChannel } from "./tab-channel";
 /** How long a tab waits for the holder's objection, and then before it asks again. */
 const OBJECTION_MS = 400;
 const RETRY_MS = 1000;
+/** The timers of a hidden tab can be a second late, or a minute. A minute later its turn is over. */
+const TURN_MS = 2000;
 
 interface LockOptions {
   /** Gives up at once when another tab holds the lock. */
@@ -34,8 +36,7 @@ async function holdByChannel(name: string, hold: () => unknown, { ifAvailable }:
   let turn = 0;
   let isHeld = false;
   let isTaken = false;
-  // The timers of a hidden tab can be a minute late. By then its turn is over.
-  const isInTime = () => Date.now() - turn < 2 * OBJECTION_MS;
+  const isInTime = () => Date.now() - turn < TURN_MS;
 
   const channel = openTabChannel(name, (data) => {
     const { asks, refused } = asRecord(data);
@@ -55,7 +56,9 @@ async function holdByChannel(name: string, hold: () => unknown, { ifAvailable }:
     await sleep(OBJECTION_MS);
     if (!isTaken && isInTime()) break;
     if (ifAvailable) return channel.close();
-    if (isTaken) await sleep(RETRY_MS);
+    // Those who wait object to nobody, or they would keep each other waiting.
+    turn = Number.POSITIVE_INFINITY;
+    await sleep(RETRY_MS);
   }
   isHeld = true;
   try {

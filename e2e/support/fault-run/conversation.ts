@@ -23,15 +23,20 @@ export function createConversation(gateway: TestGateway, seats: Seat[]) {
     return mark;
   }
 
-  /** These seats send one message each, all at the same moment. */
-  async function talk(speakers: Seat[]): Promise<void> {
-    await Promise.all(
-      speakers.map((seat) => {
+  /** These seats send one message each, all at the same moment. Answers the marks. */
+  function talk(speakers: Seat[]): Promise<string[]> {
+    return Promise.all(
+      speakers.map(async (seat) => {
         const mark = nextMark(seat);
         texts.add(mark);
-        return say(seat, mark);
+        await say(seat, mark);
+        return mark;
       }),
     );
+  }
+
+  function expectArrived(marks: string[]): Promise<void> {
+    return expect.poll(() => stored().map(markOf)).toEqual(expect.arrayContaining(marks));
   }
 
   /** A file has no outbox: its sender stays until the server has all of it. */
@@ -74,7 +79,7 @@ export function createConversation(gateway: TestGateway, seats: Seat[]) {
     expect(await readAllLines(seat, lines[0] ?? ""), `the chat in tab ${seats.indexOf(seat)}`).toEqual(lines);
   }
 
-  return { talk, sendFile, expectSettled, expectShownWhole, count: () => count };
+  return { talk, expectArrived, sendFile, expectSettled, expectShownWhole, count: () => count };
 }
 
 export type Conversation = ReturnType<typeof createConversation>;

@@ -16,21 +16,24 @@ interface Stage {
   single: Seat;
 }
 
+/** The client believes in a silent network for 45 seconds, and then notices within another five. */
+const DEAD_ROUTE_MS = 50_000;
+
 /** The faults by name. Each strikes while messages are on their way, and ends with everybody online again. */
 export function createFaults({ gateway, dice, conversation, twins, single }: Stage) {
-  const { talk, sendFile } = conversation;
+  const { talk, expectArrived, sendFile } = conversation;
   const seats = [...twins, single];
   const anySeat = () => dice.either(dice.either(...twins), single);
   const seatsOf = (user: User) => seats.filter((seat) => seat.user === user);
   const findLeader = async () => ((await isLeader(twins[0])) ? twins[0] : twins[1]);
 
   /** Runs something that ends the user's socket. The peer writes meanwhile. */
-  async function outage({ user, peer }: Seat, strike: () => unknown): Promise<void> {
+  async function outage({ user, peer }: Seat, strike: () => unknown, timeout = RECOVERY_MS): Promise<void> {
     // The leading tab asks for the boards after every sign-in.
     const signIns = () => gateway.received("board_list", user).length;
     const before = signIns();
     await Promise.all([strike(), talk(seatsOf(peer))]);
-    await expect.poll(signIns, { timeout: RECOVERY_MS, intervals: [100] }).toBeGreaterThan(before);
+    await expect.poll(signIns, { timeout, intervals: [100] }).toBeGreaterThan(before);
     await Promise.all(seats.map(whenOnline));
   }
 
@@ -47,6 +50,9 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
     await drop(seat);
   }
 
+  const hide = (hidden: Seat[], isHidden: boolean) =>
+    Promise.all(hidden.map(({ page }) => setTabHidden(page, isHidden)));
+
   async function jamAndReload(seat: Seat): Promise<void> {
     await jam(seat);
     await outage(seat, async () => {
@@ -57,7 +63,7 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
     });
   }
 
-  return {
+  const quick = {
     async "the socket drops in the middle of talking"() {
       const seat = anySeat();
       const talking = seatsOf(seat.user).map((speaker) => talk([speaker]));
@@ -99,6 +105,24 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
       await setTabHidden(leader.page, false);
     },
 
+    async "a user looks away"() {
+      const seat = anySeat();
+      await jam(seat);
+      await outage(seat, async () => {
+        await hide(seatsOf(seat.user), true);
+        await hide(seatsOf(seat.user), false);
+      });
+    },
+
+    async "messages arrive after their sockets were closed"() {
+      const letIn = gateway.goSilent();
+      const marks = await talk(seats);
+      await hide(seats, true);
+      letIn();
+      await expectArrived(marks);
+      await Promise.all([twins[0], single].map((seat) => outage(seat, () => hide(seatsOf(seat.user), false))));
+    },
+
     async "the storage fills"() {
       const seat = anySeat();
       const free = await fillStorage(seat.page);
@@ -114,4 +138,14 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
       await Promise.all([sendFile(sender), talk(seats.filter((seat) => seat !== sender))]);
     },
   };
+
+  const slow = {
+    async "the route dies without a word"() {
+      gateway.goSilent();
+      await talk(seats);
+      await Promise.all([twins[0], single].map((seat) => outage(seat, () => {}, DEAD_ROUTE_MS + RECOVERY_MS)));
+    },
+  };
+
+  return { quick, slow };
 }

@@ -133,7 +133,11 @@ describe("a socket on which nothing comes in any more", () => {
     client.send(message);
     vi.advanceTimersByTime(30_000);
     sockets.latest().push({ type: "presence_update" });
-    vi.advanceTimersByTime(44_000);
+    for (let second = 0; second < 44; second++) {
+      // The system takes over what is written.
+      sockets.latest().bufferedAmount = second % 10 === 0 ? 15 : 0;
+      vi.advanceTimersByTime(1000);
+    }
     expect(statuses.at(-1)).toBe("connected");
     vi.advanceTimersByTime(7000);
     expect(statuses.slice(-2)).toEqual(["disconnected: timeout", "connecting"]);

@@ -25,8 +25,10 @@ export function watchForSilence(socket: Pick<WebSocket, "bufferedAmount">, onDea
 
   // Checks are counted instead of time: a page that was frozen hears what has come in meanwhile first.
   const timer = setInterval(() => {
-    const isDraining = socket.bufferedAmount < backlog;
-    backlog = socket.bufferedAmount;
+    const left = socket.bufferedAmount;
+    // What is gone altogether proves nothing: the system takes a ping off the browser's hands on a dead route too.
+    const isDraining = left > 0 && left < backlog;
+    backlog = left;
     silentChecks = awaited.length === 0 || isDraining ? 0 : silentChecks + 1;
     if (silentChecks > MAX_SILENCE_MS / CHECK_MS) onDeadRoute();
   }, CHECK_MS);
