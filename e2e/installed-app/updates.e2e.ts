@@ -261,7 +261,7 @@ test("the desktop shell's update is downloaded and installed from its toasts", a
     async prepare(page) {
       await page.exposeFunction("noteCall", (call: string) => calls.push(call));
       await page.addInitScript(`window.tolviraDesktop = { updates: {
-        getStatus: () => ({ state: "idle" }),
+        getStatus: () => ({ state: "available", updateInfo: { version: "2.1" } }),
         onStatus(listener) { window.pushStatus = listener; },
         async download() { await noteCall("download"); return { state: "downloading", progress: { percent: 42.6 } }; },
         async install() {
@@ -274,7 +274,6 @@ test("the desktop shell's update is downloaded and installed from its toasts", a
   const push = (state: string) => page.evaluate(`pushStatus({ state: "${state}", updateInfo: { version: "2.1" } })`);
   const header = page.locator("header");
 
-  await push("available");
   await expect(header).toContainText("Доступно desktop обновление v2.1");
   await header.getByRole("button", { name: "Скачать" }).click();
   await expect(header).toContainText("Скачиваем desktop обновление 43%");

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { signedInStore } from "../../testing/app-store";
 import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { createPwaInstallPromptFeature } from "./install-prompt";
 
@@ -13,11 +14,11 @@ function browserOffer(outcome: string) {
   });
 }
 
-function setUp(offer: ReturnType<typeof browserOffer> | null) {
+function setUp(offer: ReturnType<typeof browserOffer> | null, store = signedInStore()) {
   vi.useFakeTimers();
   const showToast = vi.fn<ShowToast>();
   const setPage = vi.fn();
-  createPwaInstallPromptFeature({ showToast, setPage }).installEventListeners(offer);
+  createPwaInstallPromptFeature({ store, showToast, setPage }).installEventListeners(offer);
   async function press(label: string) {
     showToast.mock.lastCall?.[1]?.actions?.find((action) => action.label === label)?.onClick?.();
     await vi.advanceTimersByTimeAsync(0);
@@ -55,4 +56,20 @@ test.each([
   await press("Инструкция");
   expect(setPage.mock.calls).toEqual(pages);
   expect(localStorage.getItem(KEY)).toBeNull();
+});
+
+test("an offer made behind the sign-in page is shown after the sign-in, unless the app is installed by then", () => {
+  for (const [event, invitations] of [
+    ["", 1],
+    ["appinstalled", 0],
+  ] as const) {
+    const store = signedInStore({ authed: false });
+    const { showToast } = setUp(browserOffer("accepted"), store);
+    if (event) window.dispatchEvent(new Event(event));
+    showToast.mockClear();
+    store.set({ status: "" });
+    expect(showToast).not.toHaveBeenCalled();
+    store.set({ authed: true });
+    expect(showToast).toHaveBeenCalledTimes(invitations);
+  }
 });

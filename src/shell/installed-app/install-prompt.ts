@@ -4,7 +4,9 @@ import { nowMs } from "../../core/platform/clock";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger } from "../../core/readers";
+import type { Store } from "../../core/store";
 import { DAY_MS } from "../../core/units";
+import { createUnaskedNews } from "../unasked-news";
 import { type InstallPromptEvent, onInstallPrompt } from "./install-prompt-event";
 
 const REFUSED_AT_KEY = "pwa_install_dismissed_at_v1";
@@ -14,6 +16,7 @@ const IOS_HINT_DELAY_MS = 1800;
 const IOS_HINT_MS = 14_000;
 
 export interface PwaInstallPromptOptions {
+  store: Store;
   showToast: ShowToast;
   setPage: (page: PageName) => void;
 }
@@ -43,7 +46,8 @@ async function askBrowserToInstall(event: InstallPromptEvent): Promise<void> {
   else if (choice) forgetRefusal();
 }
 
-export function createPwaInstallPromptFeature({ showToast, setPage }: PwaInstallPromptOptions) {
+export function createPwaInstallPromptFeature({ store, showToast, setPage }: PwaInstallPromptOptions) {
+  const tellWhenSeen = createUnaskedNews(store);
   let keptEvent: InstallPromptEvent | null = null;
   let invited = false;
 
@@ -52,9 +56,9 @@ export function createPwaInstallPromptFeature({ showToast, setPage }: PwaInstall
     keptEvent = null;
   }
 
-  function offerInstall(event: InstallPromptEvent): void {
-    keptEvent = event;
-    if (invited || !shouldOfferInstall()) return;
+  function offerInstall(): void {
+    // The app may have been installed while the offer was waiting.
+    if (invited || !keptEvent || !shouldOfferInstall()) return;
     invited = true;
     showToast("Установить «Толвиру» как приложение?", {
       kind: "info",
@@ -85,12 +89,17 @@ export function createPwaInstallPromptFeature({ showToast, setPage }: PwaInstall
     showToast("Приложение установлено", { kind: "success" });
   }
 
+  function onOffer(event: InstallPromptEvent): void {
+    keptEvent = event;
+    tellWhenSeen(offerInstall);
+  }
+
   /** `earlyEvent` is the browser's offer, when it came before this feature had loaded. */
   function installEventListeners(earlyEvent: InstallPromptEvent | null): void {
-    onInstallPrompt(offerInstall);
+    onInstallPrompt(onOffer);
     window.addEventListener("appinstalled", onInstalled);
-    if (earlyEvent) offerInstall(earlyEvent);
-    if (isIosDevice()) setTimeout(showIosHint, IOS_HINT_DELAY_MS);
+    if (earlyEvent) onOffer(earlyEvent);
+    if (isIosDevice()) setTimeout(() => tellWhenSeen(showIosHint), IOS_HINT_DELAY_MS);
   }
 
   return { installEventListeners };

@@ -1,12 +1,16 @@
 import { expect, test, vi } from "vitest";
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { testStore } from "../../testing/app-store";
+import { signedInStore } from "../../testing/app-store";
 import { createDesktopUpdatesController } from "./desktop-updates";
 
 function inShell(updates: object | undefined) {
   vi.stubGlobal("tolviraDesktop", { updates });
   const showToast = vi.fn<ShowToast>();
-  const controller = createDesktopUpdatesController({ store: testStore(), showToast, flushBeforeInstall: () => {} });
+  const controller = createDesktopUpdatesController({
+    store: signedInStore(),
+    showToast,
+    flushBeforeInstall: () => {},
+  });
   const toasts = () =>
     showToast.mock.calls.map(([text, shown]) => [text, shown?.kind, shown?.timeoutMs, shown?.actions?.[0]?.label]);
   return { controller, toasts };

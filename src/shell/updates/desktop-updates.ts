@@ -5,6 +5,7 @@ import { bridgeOffers, callBridge, demandOfBridge } from "../../core/platform/sh
 import { getDesktopUpdatesBridge } from "../../core/platform/shells/desktop-bridge";
 import { asRecord, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { createUnaskedNews } from "../unasked-news";
 import {
   type DesktopUpdateState,
   desktopUpdateStatusText,
@@ -32,6 +33,7 @@ async function askShell(operation: "getStatus" | "check" | "download" | "install
 }
 
 export function createDesktopUpdatesController({ store, showToast, flushBeforeInstall }: DesktopUpdatesOptions) {
+  const tellWhenSeen = createUnaskedNews(store);
   let subscription = {};
 
   const check = () => askShell("check").then(show);
@@ -81,8 +83,8 @@ export function createDesktopUpdatesController({ store, showToast, flushBeforeIn
   function start(): void {
     const bridge = getDesktopUpdatesBridge();
     if (!bridge) return;
-    subscription = { end: callBridge(bridge, "onStatus", show) };
-    void askShell("getStatus").then(showIfNews);
+    subscription = { end: callBridge(bridge, "onStatus", (answer: unknown) => tellWhenSeen(() => show(answer))) };
+    void askShell("getStatus").then((answer) => tellWhenSeen(() => showIfNews(answer)));
   }
 
   function stop(): void {
