@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { MIB } from "../../../core/units";
 import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
@@ -288,19 +288,29 @@ test("a request that is never answered fails in sight of the user who made it", 
   ]);
 });
 
-test("30 seconds without a network delay a download, and HTTP stays on", async () => {
-  const requests = stubFetch(() => {
-    if (store.get().conn !== "connected") throw new TypeError("Failed to fetch");
+test.each([
+  ["as the socket tells", "disconnected"],
+  ["as only the browser tells", "connected"],
+] as const)("a minute without a network, %s, delays a download, and HTTP stays on", async (_, conn) => {
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(conn === "disconnected");
+  let isDown = true;
+  stubFetch(() => {
+    if (isDown) throw new TypeError("Failed to fetch");
     return new Response(BYTES);
   });
   const { store, files, receive, saved, sent } = await saving();
   receive("file_url", ADDRESS);
-  store.set({ conn: "disconnected" });
+  await settle(10);
+  store.set({ conn });
   await settle(LONG_MS);
+  expect(saved).toHaveLength(0);
+
+  isDown = false;
+  onLine.mockReturnValue(true);
   store.set({ conn: "connected" });
+  window.dispatchEvent(new Event("online"));
   await settle();
   expect(saved).toHaveLength(1);
-  expect(requests.length).toBeGreaterThan(0);
   files.fileGet.enqueue("f2");
   expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f2", transport: "http" });
 });

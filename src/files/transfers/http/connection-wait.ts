@@ -6,10 +6,16 @@ import type { Store } from "../../../core/store";
  * has not been refused: it goes on where it stopped.
  */
 export async function waitForConnection(store: Store, signal?: AbortSignal): Promise<boolean> {
-  if (isSignedInAndConnected(store.get())) return false;
+  // A socket can outlive its network for most of a minute, so the browser is asked as well.
+  const isReachable = () => navigator.onLine !== false && isSignedInAndConnected(store.get());
+  if (isReachable()) return false;
+  const listening = new AbortController();
   await new Promise<void>((resolve) => {
-    store.once(isSignedInAndConnected, resolve);
-    signal?.addEventListener("abort", () => resolve());
+    const check = () => (signal?.aborted || isReachable()) && resolve();
+    listening.signal.addEventListener("abort", store.subscribe(check));
+    window.addEventListener("online", check, { signal: listening.signal });
+    signal?.addEventListener("abort", check, { signal: listening.signal });
   });
+  listening.abort();
   return true;
 }
