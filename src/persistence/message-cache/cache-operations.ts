@@ -51,6 +51,9 @@ async function writePage(stores: CacheStores, uid: string, { key, lines, origin 
   });
   const ids = rows.map((row) => row.id);
   const known = await getMeta(stores, uid, key);
+  const isLonePreview = origin.preview && rows.length <= 1;
+  // After a first sign-in there may be thousands of these. The snapshot keeps the newest, and the server has the rest.
+  if (isLonePreview && !known) return;
   const before = { ...(known ?? emptyMeta(uid, convo)), ...(origin.provenUpTo && { min_id: 0, max_id: 0 }) };
   const meta = metaAfterWrite(before, ids, origin);
   const goneUpTo = Math.max(origin.provenUpTo ?? 0, meta.min_id > before.min_id ? meta.min_id - 1 : 0);
@@ -58,8 +61,7 @@ async function writePage(stores: CacheStores, uid: string, { key, lines, origin 
   if (known && goneUpTo) await deleteRows(stores, convoRange(uid, convo, goneUpTo));
   for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
   stores.convos.put(meta);
-  // A single preview cannot fill the cache, and there may be thousands of them.
-  if (origin.preview && rows.length <= 1) return;
+  if (isLonePreview) return;
   scheduleHistoryCachePrune(uid, convo, origin.beforeId ? PRUNE_AFTER_OLDER_PAGE_MS : PRUNE_DELAY_MS);
 }
 

@@ -322,7 +322,7 @@ test.each([
   const [preview, ...rest] = rig.requests;
   expect(preview).toMatchObject({ limit: 1, preview: true });
   expect(rest.map(({ since_id, before_id }) => (since_id ? "delta" : before_id ? "before" : "tail"))).toEqual(modes);
-  expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(netLeader ? 400 : 1);
+  expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(netLeader ? 400 : 0);
 });
 
 test.each([
