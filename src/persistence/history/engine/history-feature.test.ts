@@ -96,6 +96,20 @@ test("messages missed while disconnected are fetched however many they are, and 
   expect(rig.requests).toHaveLength(3);
 });
 
+test("a return never shows a complete chat as loading", async () => {
+  const rig = await openedRig([1, 2]);
+  sizeHost(rig, 100);
+  const loading = new Set<boolean>();
+  rig.store.subscribe(() => loading.add(rig.record().loading));
+  rig.disconnect();
+  rig.reconnect();
+  await rig.settle();
+  vi.advanceTimersByTime(1000);
+  await rig.settle();
+  expect(rig.requests.map((request) => request.since_id)).toEqual([2, null]);
+  expect([...loading]).toEqual([false]);
+});
+
 test("a chat that is closed before its delta has come gets its newest page when it is opened again", async () => {
   const rig = await openedRig([1, 2]);
   rig.disconnect();

@@ -6,7 +6,7 @@ const TOKEN_LIFE_MS = 8000;
 const MAX_GRANTS = 2;
 const REASON = "historyHasMore=false_after_before_page";
 
-/** Rows that arrive for a chat believed complete cast doubt on that belief, and earn it one more try at paging. */
+/** Older rows that arrive for a chat believed complete cast doubt on that belief, and earn it one more try at paging. */
 export function createPagingBypass() {
   const tokens = new Map<string, { grants: number; validUntil: number }>();
 
@@ -19,7 +19,7 @@ export function createPagingBypass() {
 
   /** `state` is the one before the answer is applied. */
   function onAnswer(state: AppState, { key, preview, beforeId, rows, hasMore }: HistoryResult): void {
-    const isPageOfCompleteChat = !preview && beforeId !== null && state.historyHasMore[key] === false;
+    const isPageOfCompleteChat = !preview && Boolean(beforeId) && state.historyHasMore[key] === false;
     if (isPageOfCompleteChat && rows.length > 0 && hasMore === false) grant(key);
     else if (isPageOfCompleteChat || hasMore) tokens.delete(key);
   }
