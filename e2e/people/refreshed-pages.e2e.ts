@@ -36,3 +36,22 @@ test("after a return, the page or panel that is open says what has changed meanw
   await away(() => friend.send({ ...profile, bio: null }));
   await expect(page.locator(".page-search .row", { hasText: boris.id }).first()).toBeVisible();
 });
+
+test("a group whose creation is confirmed by nothing but the list after a return closes its form", async ({
+  anna,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await page.keyboard.press("F5");
+  const name = page.locator("#group-name");
+  await name.fill("Дача");
+  const stop = gateway.jam(anna, "replies");
+  await name.press("Enter");
+  await gateway.waitFor("group_create", anna);
+  stop();
+
+  gateway.dropSockets(anna);
+  await expect(name).toBeHidden();
+  expect(gateway.db.rooms.size).toBe(1);
+});

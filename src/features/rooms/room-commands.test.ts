@@ -52,6 +52,16 @@ describe("creating a room", () => {
     ]);
   });
 
+  test("closes its page also when the answer was lost and the room is only listed after the next sign-in", () => {
+    fill({ "group-name": "Дача" });
+    const { commands, store, receive } = setUp({ page: "group_create", groups: [room("old")] });
+    commands.createGroup();
+    receive({ type: "groups", groups: [{ id: "old" }] });
+    expect(store.get().page).toBe("group_create");
+    receive({ type: "groups", groups: [{ id: "old" }, { id: "new", name: "Дача", owner_id: SELF_ID }] });
+    expect(store.get()).toMatchObject({ page: "main", status: "Чат создан: Дача" });
+  });
+
   test.each<[Record<string, string>, MemberTokensResolution | null, string]>([
     [{ "board-name": " " }, null, "Введите название доски"],
     [{ "board-rules": "я".repeat(2001) }, null, "Правила слишком длинные"],

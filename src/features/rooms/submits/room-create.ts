@@ -1,15 +1,17 @@
 import { fieldValue } from "../../../core/dom/fields/field-value";
 import { normalizeHandle, normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
+import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import { getRooms } from "../../../core/model/state/account/rooms";
 import type { Store } from "../../../core/store";
 import { type CreatePage, describeUnresolved, type MembersChips } from "./member-tokens";
 import { findRoomInfoProblem } from "./room-info";
 
 const TEXTS = {
-  group: { noName: "Введите название чата", progress: "Создание чата…" },
-  board: { noName: "Введите название доски", progress: "Создание доски…" },
+  group: { noName: "Введите название чата", progress: "Создание чата…", done: "Чат создан" },
+  board: { noName: "Введите название доски", progress: "Создание доски…", done: "Доска создана" },
 };
 
 const FIELD_IDS = {
@@ -79,8 +81,25 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
       if (resolution.reason === "pending") membersChips.drainCreateMembersLookups(page);
       return;
     }
-    send(createFrame(kind, form, resolution?.members));
+    if (send(createFrame(kind, form, resolution?.members))) closePageOnceListed(kind, form.name);
     store.set({ status: TEXTS[kind].progress, [messageField(kind)]: "" });
+  }
+
+  /** The answer can be lost with the connection. The new room is then among those that the next sign-in lists. */
+  function closePageOnceListed(kind: RoomKind, name: string): void {
+    const page = `${kind}_create` as const;
+    const { selfId } = store.get();
+    const earlierIds = getRooms(store.get(), kind).map(({ id }) => id);
+    const isListed = (state: AppState) =>
+      getRooms(state, kind).some(
+        (room) => room.name === name && room.owner_id === selfId && !earlierIds.includes(room.id),
+      );
+    store.once(
+      (state) => state.page !== page || isListed(state),
+      () => {
+        if (store.get().page === page) store.set({ page: "main", status: `${TEXTS[kind].done}: ${name}` });
+      },
+    );
   }
 
   function createRoom(kind: RoomKind): void {
