@@ -58,7 +58,12 @@ for (const isSlow of [false, true]) {
     await returnAndType("а");
     await expect(sidebarFilter(page)).toHaveValue("Дача");
 
+    // With the focus nowhere, the composer gets it.
+    await sidebarFilter(page).fill("");
     await composer(page).focus();
+    await composer(page).blur();
+    await returnAndType("");
+    await expect(composer(page)).toBeFocused();
     await returnAndType("Закрою");
     await page.keyboard.press("Enter");
     await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Закрою" }]);

@@ -41,11 +41,11 @@ export function createFocusKeeper(app: Surface) {
     if (!place || document.activeElement !== place) focus?.();
   }
 
-  /** Called after each drawing pass, with the surface now in front and the element that had the focus before. */
-  function settle(surface: Surface, focusedBefore: Element | null): void {
+  /** Called after each drawing pass with the surface now in front, and whether it may have been left without the focus. */
+  function settle(surface: Surface, mayLackFocus = false): void {
     const isNew = surface.root !== front.root;
     front = surface;
-    if (!isNew && (!focusedBefore || focusedBefore.isConnected)) return;
+    if (!isNew && !mayLackFocus) return;
     // Moving the focus fires handlers that write the state, so it waits until the pass is over.
     queueMicrotask(() => surface.root === front.root && giveFocus(surface));
   }

@@ -43,6 +43,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   // A finger that wants to write taps the composer; the keyboard does not rise by itself.
   const app = { root: document.body, focus: () => isCoarsePointerUi() || focusElement(layout.input) };
   const focusKeeper = createFocusKeeper(app);
+  let wasInterrupted = false;
 
   /** The chats stay drawn under a full screen, so they are put out of the keyboard's reach. */
   function setCovered(covered: boolean): void {
@@ -73,7 +74,12 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     renderFooterNav(layout.footer, state);
     const front = fullScreen ?? dialog;
     syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
-    focusKeeper.settle(front ?? app, focused);
+
+    // Whoever comes back with the focus nowhere will want to write, unless they have marked a text to copy.
+    const isInterrupted = state !== latest;
+    const isBack = wasInterrupted && !isInterrupted && getSelection()?.isCollapsed !== false;
+    wasInterrupted = isInterrupted;
+    focusKeeper.settle(front ?? app, isBack || focused?.isConnected === false);
   }
 
   /** All that shows typed text: the composer's controls, and the draft in the chat's row. */

@@ -19,7 +19,7 @@ export async function openDialog(modal: ModalState, overrides: Partial<AppState>
   function redraw(): void {
     const dialog = router.renderModal(store.get());
     setChildren(host, [dialog?.root]);
-    focusKeeper.settle(dialog ?? app, null);
+    focusKeeper.settle(dialog ?? app);
   }
 
   const app = { root: document.body };

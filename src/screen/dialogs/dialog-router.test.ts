@@ -18,7 +18,7 @@ test("a dialog is retried at the next render, then made and focused once, and di
   const redraw = () => {
     const dialog = router.renderModal(store.get());
     setChildren(document.body, [dialog?.root]);
-    focusKeeper.settle(dialog ?? app, null);
+    focusKeeper.settle(dialog ?? app);
   };
   const app = { root: document.body };
   const focusKeeper = createFocusKeeper(app);

@@ -28,7 +28,7 @@ function show(state: Partial<AppState>) {
   function draw(): void {
     const screen = screens.render(getFullScreenKind(store.get()), store.get());
     setChildren(document.body, [screen?.root]);
-    focusKeeper.settle(screen ?? app, null);
+    focusKeeper.settle(screen ?? app);
   }
   store.subscribe(draw);
   draw();

@@ -24,8 +24,9 @@ export function createUnseenReturn(redraw: () => void) {
   }
 
   document.addEventListener("visibilitychange", () => {
+    const wasLate = isLate;
     startWaiting();
-    if (isReturning) redraw();
+    if (wasLate) redraw();
   });
 
   return function isUnseenReturn({ authed, selfId, authMode }: AppState): boolean {
