@@ -297,7 +297,11 @@ describe("the completion", () => {
   });
 
   test.each([
-    ["is repeated if the server does not have the file", [NOT_FOUND], ["get", "upload_complete", "get"]],
+    [
+      "is repeated once if the server does not have the file",
+      [NOT_FOUND, NOT_FOUND],
+      ["get", "upload_complete", "get", "get"],
+    ],
     ["is not repeated if it has", [], ["get"]],
   ])("lost with the connection %s", async (_, replies, frames) => {
     tusServer();

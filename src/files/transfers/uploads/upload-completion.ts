@@ -7,7 +7,7 @@ import { waitForConnection } from "../http/connection-wait";
 import { retryDelayMs, retryPolicyFor } from "../retry-policy";
 import type { AcceptedUploadJob } from "./upload-job";
 
-/** What is heard of the file: the server has it, does not have it, or said nothing before the connection or the time ended. */
+/** "lost" when the connection ended before the server had answered, and "silence" when only the time did. */
 type Answer = "stored" | "not_found" | "lost" | "silence";
 
 export interface UploadCompletionOptions {
@@ -25,25 +25,28 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
   /** By file id. */
   const questions = new Map<string, (answer: Answer) => void>();
 
-  async function ask(fileId: string): Promise<Answer> {
-    let stopWatching = () => {};
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const answer = await new Promise<Answer>((resolve) => {
-      questions.set(fileId, resolve);
-      stopWatching = store.subscribe(() => !isSignedInAndConnected(store.get()) && resolve("lost"));
-      timer = setTimeout(() => resolve("silence"), deviceCaps.fileGetTimeoutMs);
+  function ask(fileId: string): Promise<Answer> {
+    return new Promise((resolve) => {
+      const stopWatching = store.subscribe(() => !isSignedInAndConnected(store.get()) && settle("lost"));
+      const timer = setTimeout(() => settle("silence"), deviceCaps.fileGetTimeoutMs);
+
+      function settle(answer: Answer): void {
+        stopWatching();
+        clearTimeout(timer);
+        questions.delete(fileId);
+        resolve(answer);
+      }
+
+      questions.set(fileId, settle);
       send({ type: "file_get", file_id: fileId, transport: "http" });
     });
-    clearTimeout(timer);
-    stopWatching();
-    questions.delete(fileId);
-    return answer;
   }
 
-  /** Answers whether a question was open. */
+  /** Answers whether a question about the file was open. */
   function takeAnswer(fileId: string, answer: Answer): boolean {
-    questions.get(fileId)?.(answer);
-    return questions.has(fileId);
+    const settle = questions.get(fileId);
+    settle?.(answer);
+    return settle !== undefined;
   }
 
   /** Answers whether the server has the whole file. */
@@ -55,18 +58,14 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
     while (attempts <= policy.maxRetries) {
       await waitForConnection(store);
       if (job.aborted) return false;
-      if (isDue) isDue = !send({ type: "file_upload_complete", file_id: fileId });
-      const answer = isDue ? "lost" : await ask(fileId);
+      const hasLeft: boolean = !isDue || send({ type: "file_upload_complete", file_id: fileId });
+      const answer: Answer = hasLeft ? await ask(fileId) : "lost";
       if (answer === "stored") return true;
-      if (answer === "not_found" && mayBeLost) {
-        // Said twice of a file that has arrived, it would be an error.
-        isDue = true;
-        mayBeLost = false;
-        continue;
-      }
-      mayBeLost ||= answer === "lost";
-      // After "not_found" on the same connection, the server is still busy with the file.
-      await sleep(retryDelayMs(answer === "lost" ? 0 : attempts++, policy));
+      // The server refuses a second completion of a file that it has. So the completion is repeated only if it may
+      // have been lost with a connection; otherwise the server is still busy with the file.
+      isDue = answer === "not_found" && mayBeLost;
+      mayBeLost = !isDue && (mayBeLost || answer === "lost");
+      if (!isDue && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
     }
     return false;
   }
