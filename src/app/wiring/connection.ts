@@ -51,6 +51,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     lostChanges.onDisconnect();
     features.authFeature.onDisconnected();
     features.historyFeature.onDisconnect();
+    features.readReceiptsFeature.onDisconnect();
     features.delivery.onSocketLost();
     features.outboxFeature.onDisconnect();
   }

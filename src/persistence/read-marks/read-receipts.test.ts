@@ -58,6 +58,18 @@ test("what was read without a connection is reported once it is back", () => {
   expect(reportedIds()).toEqual([5]);
 });
 
+test("a receipt that may have been lost with the connection is repeated", () => {
+  const { reportedIds, seeInRoom, receipts } = reader();
+  seeInRoom(5);
+  vi.runAllTimers();
+  for (const awayMs of [0, 60_000]) {
+    vi.advanceTimersByTime(awayMs);
+    receipts.onDisconnect();
+    receipts.sendWaitingReceipts();
+  }
+  expect(reportedIds()).toEqual([5, 5]);
+});
+
 test("a hidden page reads nothing", () => {
   const { store, sent, receipts, seeInRoom } = reader(2);
   const before = store.get();

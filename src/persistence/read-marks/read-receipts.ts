@@ -11,6 +11,8 @@ import { raisedMark, saveLastReadForUser } from "../stores/last-read";
 
 const DIRECT_RECEIPT_GAP_MS = 300;
 const ROOM_RECEIPT_GAP_MS = 1200;
+/** A dead connection is noticed by then. */
+const DOUBTFUL_MS = 60_000;
 
 interface ReadReceiptsOptions {
   store: Store;
@@ -29,6 +31,8 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
   const roomGaps = createKeyedTimers(ROOM_RECEIPT_GAP_MS);
   /** The chats that were read further than the server knows. */
   const waiting = new Set<string>();
+  /** When each chat's last receipt was written to the present connection. */
+  const sentAt = new Map<string, number>();
 
   const gapsOf = (key: string) => (key.startsWith("room:") ? roomGaps : directGaps);
 
@@ -42,6 +46,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
   }
 
   function startGap(key: string): void {
+    sentAt.set(key, Date.now());
     gapsOf(key).start(key, () => waiting.has(key) && sendReceipt(key));
   }
 
@@ -96,13 +101,20 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     for (const key of waiting) sendReceipt(key);
   }
 
+  /** Receipts get no answer, so the latest ones may have been lost, and are repeated. */
+  function onDisconnect(): void {
+    for (const [key, at] of sentAt) if (Date.now() - at < DOUBTFUL_MS) waiting.add(key);
+    sentAt.clear();
+  }
+
   function onLogout(): void {
     waiting.clear();
+    sentAt.clear();
     directGaps.stopAll();
     roomGaps.stopAll();
   }
 
-  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, onLogout };
+  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, onDisconnect, onLogout };
 }
 
 export type ReadReceiptsFeature = ReturnType<typeof createReadReceiptsFeature>;
