@@ -288,6 +288,20 @@ test("a request that is never answered fails in sight of the user who made it", 
   ]);
 });
 
+test("a new address that is lost with the connection is asked for again", async () => {
+  stubFetch(({ url }) => (url.endsWith("/files/1") ? emptyResponse(401) : new Response(BYTES)));
+  const { store, receive, saved, requested } = await saving();
+  receive("file_url", ADDRESS);
+  await settle();
+  store.set({ conn: "disconnected" });
+  await settle(LONG_MS);
+  store.set({ conn: "connected" });
+  await settle();
+  receive("file_url", { ...ADDRESS, url: "/files/2" });
+  await settle();
+  expect([saved.length, requested().length]).toEqual([1, 3]);
+});
+
 test.each([
   ["as the socket tells", "disconnected"],
   ["as only the browser tells", "connected"],

@@ -1,6 +1,7 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import type { Send } from "../../../core/model/frames/gateway-message";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -38,6 +39,17 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     downloads.updateRecord(download.fileId, { status: "downloading", progress: 0 });
   }
 
+  /** The request for a new address travels over the socket, and is repeated when that ends before the answer. */
+  async function refreshUrl(fileId: string, signal: AbortSignal): Promise<string> {
+    await waitForConnection(store, signal);
+    try {
+      return (await fileGet.requestFreshHttpDownloadUrl(fileId)).url;
+    } catch (error) {
+      if (signal.aborted || isSignedInAndConnected(store.get())) throw error;
+      return refreshUrl(fileId, signal);
+    }
+  }
+
   /** Answers the type that the server gave the file. */
   async function transfer({ fileId, url, cancellation }: HttpDownloadJob, download: FileDownloadState) {
     const { mime } = await resumableDownload({
@@ -46,7 +58,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       policy,
       signal: cancellation.signal,
       waitForConnection: () => waitForConnection(store, cancellation.signal),
-      refreshUrl: async () => (await fileGet.requestFreshHttpDownloadUrl(fileId)).url,
+      refreshUrl: () => refreshUrl(fileId, cancellation.signal),
       onReset: (reason) => restart(download, reason),
       onChunk(bytes) {
         if (!downloads.take(download, bytes)) throw new Error("stream_post_failed");

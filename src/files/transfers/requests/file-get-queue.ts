@@ -182,6 +182,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
       delete wishes.get(fileId)?.httpFailure;
     }
     flights.clear();
+    waiters.rejectAll("connection_lost");
   }
 
   const connectionChanged = createChangeDetector();
@@ -198,7 +199,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     waiting.clear();
     flights.clear();
     retries.reset();
-    waiters.reset();
+    waiters.rejectAll("reset");
   }
 
   return {

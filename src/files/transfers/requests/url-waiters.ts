@@ -71,9 +71,9 @@ export function createUrlWaiters({ send, resolveFileMeta, trace }: UrlWaitersOpt
     return true;
   }
 
-  function reset(): void {
-    for (const fileId of waiters.keys()) reject(fileId, "reset");
+  function rejectAll(reason: string): void {
+    for (const fileId of waiters.keys()) reject(fileId, reason);
   }
 
-  return { request, tryResolve, reject, reset, count: () => waiters.size };
+  return { request, tryResolve, reject, rejectAll, count: () => waiters.size };
 }
