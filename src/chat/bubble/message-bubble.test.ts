@@ -8,6 +8,8 @@ import { incoming, outgoing, PEER_ID, unsent } from "../../testing/messages";
 import { preloadChatSurfaces } from "../surfaces";
 import { renderMessage } from "./message-bubble";
 
+const QUOTED = { from: PEER_ID, text: "Встреча в\nсемь" };
+
 beforeAll(preloadChatSurfaces);
 
 function draw(message: ChatMessage, state: Partial<AppState> = {}, mobileUi = false) {
@@ -46,6 +48,14 @@ test("reactions show the default emoji first, then the most given, twelve at mos
   expect(all(".is-active").map(({ title }) => title)).toEqual(["Убрать реакцию 🔥"]);
 });
 
+test.each([
+  ["a forward without a comment", outgoing(1, { text: "Встреча  в семь", forward: QUOTED }), []],
+  ["a forward with a comment", outgoing(1, { text: "Смотри", forward: QUOTED }), ["Встреча в семь"]],
+  ["an answer in the same words", outgoing(1, { text: "Встреча в семь", reply: QUOTED }), ["Встреча в семь"]],
+])("%s has the quote that it needs", (_, message, quotes) => {
+  expect(draw(message).texts(".msg-ref-text")).toEqual(quotes);
+});
+
 test("a forward does not give away a hidden profile", () => {
   const ref = { from: PEER_ID, text: "[file] a", hidden_profile: true } as const;
   const parts = ".msg-ref-avatar, .msg-ref-title, .msg-ref-meta, .msg-ref-text";
@@ -59,7 +69,7 @@ test.each<[Partial<FileTransfer>, string[]]>([
   [{ status: "error", url: "blob:own-copy", name: "a.zip" }, ["Ошибка", "Повторить"]],
   [{ status: "rejected", url: "blob:own-copy", name: "a.zip" }, ["Отклонено", "Скачать"]],
   [{ status: "uploading", progress: 37.6, name: "a.zip" }, ["Загрузка 38%", "Загружается"]],
-  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Доступен", "Скачать"]],
+  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Ожидание", "Скачать"]],
 ])("a file with the transfer %j shows %j", (transfer, expected) => {
   expect(drawFile(transfer).texts(".file-chip-state, .file-action")).toEqual(expected);
 });

@@ -1,7 +1,7 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileBadge } from "../../core/format/files/file-badge";
 import { formatHandle } from "../../core/format/labels";
-import { formatRefPreview } from "../../core/format/message-preview";
+import { collapseWhitespace, formatRefPreview } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage, MessageRef } from "../../core/model/message";
@@ -53,9 +53,12 @@ export function renderMessageRef(state: AppState, message: ChatMessage): HTMLEle
   const ref = kind && message[kind];
   if (!ref) return null;
   const badge = renderRefBadge(ref);
+  const text = formatRefPreview(ref);
+  // A message forwarded without a comment has the quoted text as its own.
+  const isRepeated = kind === "forward" && text === collapseWhitespace(message.text);
   const content = [
     renderRefHeader(state, ref, kind),
-    buildElement("div", { class: "msg-ref-text" }, [formatRefPreview(ref)]),
+    !isRepeated && buildElement("div", { class: "msg-ref-text" }, [text]),
   ];
   const className = classNames(
     `msg-ref msg-ref-${kind}`,
