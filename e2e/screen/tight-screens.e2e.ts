@@ -1,0 +1,47 @@
+import { expect, type Page } from "@playwright/test";
+import { composer, openChat, openChatToWrite } from "../support/chat";
+import { test } from "../support/fixture";
+import { menu, openMenuOn } from "../support/menus";
+
+const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
+
+test("at twice the size the messages keep their room between a pinned bar and a long draft", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 30);
+  const page = await openAs(anna, { viewport: { width: 683, height: 325 } });
+  await openChat(page, boris);
+  await openMenuOn(page.locator(".msg-text").last());
+  await menu(page).getByText("Закрепить", { exact: true }).click();
+  await expect(page.locator(".chat-pinned")).toBeVisible();
+  expect(await heightOf(page, ".chat-host")).toBeGreaterThanOrEqual(85);
+
+  await composer(page).fill("раз\nдва\nтри\nчетыре");
+  await expect.poll(() => heightOf(page, ".input-wrap textarea")).toBeGreaterThan(90);
+  expect(await heightOf(page, ".chat-host")).toBeGreaterThanOrEqual(30);
+});
+
+test("a long post leaves its preview in sight on a low screen", async ({ anna, boris, seed, openAs }) => {
+  const board = seed.board("Новости", [anna, boris]);
+  const page = await openAs(anna, { viewport: { width: 1366, height: 650 } });
+  await openChatToWrite(page, board);
+  await page.locator('[data-action="board-editor-toggle"]').click();
+  await composer(page).fill(Array.from({ length: 14 }, (_, line) => `- Строка ${line}`).join("\n"));
+  await expect(page.locator(".board-editor-preview-body")).toContainText("Строка 13");
+  const actions = await page.locator(".board-editor-actions").boundingBox();
+  const preview = await page.locator(".board-editor-preview").boundingBox();
+  expect((actions?.y ?? 0) - (preview?.y ?? 0)).toBeGreaterThanOrEqual(60);
+});
+
+test("the list of chats offers no button that would open it", async ({ anna, boris, openAs }) => {
+  const page = await openAs(anna, { phone: true });
+  const button = page.locator(".nav-toggle");
+  await expect(button).toBeHidden();
+  await openChatToWrite(page, boris);
+  await expect(button).toBeVisible();
+  await button.tap();
+  await expect(button).toBeHidden();
+});
