@@ -96,7 +96,14 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }
 
+  /** In a wider window the chat is shorter, so the browser moves the view up; its scroll event may come too late. */
+  function onWindowResize(): void {
+    const key = getShownChatKey(chatHost);
+    if (key && isNearBottom(chatHost)) setStickyBottom(chatHost, key, true);
+  }
+
   function install(): void {
+    window.addEventListener("resize", onWindowResize);
     chatHost.addEventListener("scroll", onScroll, { passive: true });
     chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
     // What arrived while nobody looked at the page is read as soon as somebody does.

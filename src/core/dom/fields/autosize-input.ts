@@ -16,8 +16,13 @@ export function autosizeInput(input: HTMLTextAreaElement): void {
   sizedTexts.set(input, input.value);
   if (fits) return;
 
+  // If the field's frame gave way too, the chat above it would grow for a moment, and lose its end in Firefox and Safari.
+  const frame = input.parentElement ?? input;
+  const { minHeight } = frame.style;
+  frame.style.minHeight = `${frame.offsetHeight}px`;
   input.style.height = "auto";
   const contentHeight = input.scrollHeight;
+  frame.style.minHeight = minHeight;
   const styledMax = Number.parseFloat(getComputedStyle(input).maxHeight);
   const maxHeight = styledMax > 0 ? styledMax : Number.POSITIVE_INFINITY;
   const maxed = contentHeight > maxHeight + ROUNDING_SLACK_PX;
