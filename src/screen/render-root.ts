@@ -1,4 +1,5 @@
 import { focusElement } from "../core/dom/focus";
+import { setAttribute } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
@@ -57,6 +58,8 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   function renderApp(latest: AppState): void {
     const focused = document.activeElement;
     const state = withoutInterruption(latest);
+    const isInterrupted = state !== latest;
+    setAttribute(layout.chat, "aria-busy", isInterrupted ? "true" : null);
     const fullScreenKind = getFullScreenKind(isUnseenReturn(latest) ? state : latest);
     const mobileUi = isMobileLikeUi();
     setCovered(fullScreenKind !== null);
@@ -76,7 +79,6 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
 
     // Whoever comes back with the focus nowhere will want to write, unless they have marked a text to copy.
-    const isInterrupted = state !== latest;
     const isBack = wasInterrupted && !isInterrupted && getSelection()?.isCollapsed !== false;
     wasInterrupted = isInterrupted;
     focusKeeper.settle(front ?? app, isBack || focused?.isConnected === false);

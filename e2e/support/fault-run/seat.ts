@@ -16,8 +16,10 @@ export interface Seat {
 
 const composer = ({ page }: Seat) => page.locator(".input-wrap .composer-field textarea");
 
-export function whenOnline(seat: Seat): Promise<void> {
-  return expect(composer(seat)).toBeEnabled({ timeout: RECOVERY_MS });
+export async function whenOnline(seat: Seat): Promise<void> {
+  // The composer stays open while a session resumes, but sends nothing.
+  await expect(seat.page.locator(".chat:not([aria-busy])")).toBeVisible({ timeout: RECOVERY_MS });
+  await expect(composer(seat)).toBeEnabled({ timeout: RECOVERY_MS });
 }
 
 /** Gets from a freshly loaded page to the chat. Another tab's sign-in may take the form away at any moment. */
@@ -39,6 +41,8 @@ export async function takeSeat(seat: Seat): Promise<void> {
 export async function say(seat: Seat, text: string): Promise<void> {
   const field = composer(seat);
   do {
+    // What is typed while the connection is down becomes a draft, and so appears in the user's other tab.
+    await whenOnline(seat);
     await field.fill(text, { timeout: RECOVERY_MS });
     await field.press("Enter");
   } while (await field.inputValue());
