@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { expect } from "@playwright/test";
+import type { User } from "../../../dev/gateway/data/records";
 import { sha256, shareFile } from "../files";
 import type { TestGateway } from "../test-gateway";
 import { RECOVERY_MS, readAllLines, readLastLines, type Seat, say, whenOnline } from "./seat";
@@ -23,16 +24,15 @@ export function createConversation(gateway: TestGateway, seats: Seat[]) {
     return mark;
   }
 
-  /** These seats send one message each, all at the same moment. Answers the marks. */
-  function talk(speakers: Seat[]): Promise<string[]> {
-    return Promise.all(
-      speakers.map(async (seat) => {
-        const mark = nextMark(seat);
-        texts.add(mark);
-        await say(seat, mark);
-        return mark;
-      }),
-    );
+  /** These seats send one message each, at the same moment. But a user has one keyboard, and a draft shows in all tabs. */
+  async function talk(speakers: Seat[]): Promise<string[]> {
+    const typed = speakers.map((seat) => ({ seat, mark: nextMark(seat) }));
+    for (const { mark } of typed) texts.add(mark);
+    const typeAll = async (user: User) => {
+      for (const { seat, mark } of typed) if (seat.user === user) await say(seat, mark);
+    };
+    await Promise.all([...new Set(speakers.map(({ user }) => user))].map(typeAll));
+    return typed.map(({ mark }) => mark);
   }
 
   function expectArrived(marks: string[]): Promise<void> {

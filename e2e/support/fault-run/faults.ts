@@ -16,6 +16,7 @@ interface Stage {
   single: Seat;
 }
 
+const DIRECTIONS = ["requests", "replies"] as const;
 /** The client believes in a silent network for 45 seconds, and then notices within another five. */
 const DEAD_ROUTE_MS = 50_000;
 
@@ -40,18 +41,24 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
   const drop = (seat: Seat) => outage(seat, () => gateway.dropSockets(seat.user));
 
   /** Leaves messages of everybody unanswered on the user's socket: either they or their answers never arrive. */
-  async function jam({ user }: Seat, direction = dice.either<"requests" | "replies">("requests", "replies")) {
+  async function jam({ user }: Seat, direction = dice.either(...DIRECTIONS)) {
     gateway.jam(user, direction);
     await talk(seats);
   }
 
-  async function jamAndDrop(seat: Seat, direction?: "requests" | "replies"): Promise<void> {
+  async function jamAndDrop(seat: Seat, direction?: (typeof DIRECTIONS)[number]): Promise<void> {
     await jam(seat, direction);
     await drop(seat);
   }
 
-  const hide = (hidden: Seat[], isHidden: boolean) =>
-    Promise.all(hidden.map(({ page }) => setTabHidden(page, isHidden)));
+  /** The leading tab is the last to go, or another would take the lead and send in its place. */
+  async function hideTabs(user: User): Promise<void> {
+    const leader = await findLeader();
+    for (const seat of seatsOf(user)) if (seat !== leader) await setTabHidden(seat.page, true);
+    if (leader.user === user) await setTabHidden(leader.page, true);
+  }
+
+  const showTabs = (user: User) => Promise.all(seatsOf(user).map(({ page }) => setTabHidden(page, false)));
 
   async function jamAndReload(seat: Seat): Promise<void> {
     await jam(seat);
@@ -66,9 +73,9 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
   const quick = {
     async "the socket drops in the middle of talking"() {
       const seat = anySeat();
-      const talking = seatsOf(seat.user).map((speaker) => talk([speaker]));
-      await Promise.race(talking);
-      await Promise.all([...talking, drop(seat)]);
+      const speakers = seatsOf(seat.user);
+      await talk(speakers.slice(0, 1));
+      await Promise.all([talk(speakers.slice(1)), drop(seat)]);
     },
 
     "messages are lost with the socket": () => jamAndDrop(anySeat(), "requests"),
@@ -109,18 +116,19 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
       const seat = anySeat();
       await jam(seat);
       await outage(seat, async () => {
-        await hide(seatsOf(seat.user), true);
-        await hide(seatsOf(seat.user), false);
+        await hideTabs(seat.user);
+        await showTabs(seat.user);
       });
     },
 
     async "messages arrive after their sockets were closed"() {
       const letIn = gateway.goSilent();
       const marks = await talk(seats);
-      await hide(seats, true);
+      const hidden = [twins[0], single];
+      await Promise.all(hidden.map(({ user }) => hideTabs(user)));
       letIn();
       await expectArrived(marks);
-      await Promise.all([twins[0], single].map((seat) => outage(seat, () => hide(seatsOf(seat.user), false))));
+      await Promise.all(hidden.map((seat) => outage(seat, () => showTabs(seat.user))));
     },
 
     async "the storage fills"() {
@@ -141,9 +149,10 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
 
   const slow = {
     async "the route dies without a word"() {
-      gateway.goSilent();
+      const cutOff = [twins[0], single];
+      for (const { user } of cutOff) for (const direction of DIRECTIONS) gateway.jam(user, direction);
       await talk(seats);
-      await Promise.all([twins[0], single].map((seat) => outage(seat, () => {}, DEAD_ROUTE_MS + RECOVERY_MS)));
+      await Promise.all(cutOff.map((seat) => outage(seat, () => {}, DEAD_ROUTE_MS + RECOVERY_MS)));
     },
   };
 
