@@ -13,12 +13,11 @@ const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
 const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
-/** The server stamps a message when its bytes arrive. */
-function isCopyOf({ text, attempts, ts, scheduleAt = 0, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
+/** The server stamps a message when its bytes arrive: between the first writing and the longest stall after the last. */
+function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
-  const writtenAt = Math.max(ts, lastAttemptAt / 1000);
-  const earliest = Math.max(ts, scheduleAt / 1000, writtenAt - MAX_STALL_SECONDS);
-  return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= writtenAt + MAX_STALL_SECONDS + CLOCK_SLACK_SECONDS;
+  const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
+  return row.ts >= ts - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
 }
 
 /** Another text alone proves nothing, for a server may tidy what it stores; the row must be some other message. */
