@@ -35,6 +35,29 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
   await expect(bubble(page, "В семь")).toBeHidden();
 });
 
+test("a reaction to one photo of an album shows on it to both sides, and a click on it joins in", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const first = await seed.picture(boris, anna);
+  await seed.picture(boris, anna);
+  await seed.picture(boris, anna);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const other = await openChatToWrite(await openAs(boris), anna);
+  const photo = (of: Page) => of.locator(".chat-album-item").first();
+
+  await openMenuOn(photo(page));
+  await menu(page).getByText("🔥").click();
+  await expect(photo(page).locator(".msg-react-count")).toHaveText("1");
+  await photo(other).locator(".msg-react").first().click();
+  await expect(photo(page).locator(".msg-react-count")).toHaveText("2");
+  await expect(photo(other).locator(".msg-react.is-active")).toBeVisible();
+  expect(gateway.received("reaction_set").map(({ id }) => id)).toEqual([first.id, first.id]);
+});
+
 test("pins outlive a reload, and their list jumps to one and unpins all", async ({ anna, boris, seed, openAs }) => {
   seed.message(boris, anna, "Адрес");
   seed.messages(boris, anna, 30);

@@ -65,12 +65,15 @@ function placeTile(
   }
 }
 
+/** Each photo carries its own reactions, except the last one's: they stand below the album. */
 function renderGrid(album: AlbumContent, caption: string, mosaic: AlbumLayoutResult): HTMLElement {
-  const tiles = album.items.map(({ idx, info }, position) => {
+  const last = lastAlbumItem(album.items);
+  const tiles = album.items.map(({ idx, msg, info }, position) => {
     const preview = renderVisualPreview(info, { msgIdx: idx, caption, inAlbum: true });
     const place = mosaic.layout[position];
     if (!preview || !place) return null;
-    const tile = buildElement("div", { class: "chat-album-item", "data-msg-idx": idx }, [preview]);
+    const reactions = idx === last.idx ? null : renderReactionsBar(msg);
+    const tile = buildElement("div", { class: "chat-album-item", "data-msg-idx": idx }, [preview, reactions]);
     placeTile(tile, place, mosaic);
     return tile;
   });
