@@ -1,10 +1,11 @@
 import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { expect, type Page } from "@playwright/test";
+import { type Download, expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { waitForWorker } from "../support/device/service-worker";
 import { fileRow, MIB, sha256 } from "../support/files";
 import { test as base } from "../support/fixture";
+import { statusLine } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 
@@ -50,6 +51,30 @@ for (const [route, disturb, statuses] of routes) {
       expect(gateway.transfers.map(({ status }) => status)).toEqual(statuses);
     });
   }
+}
+
+async function stopWorker(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("ServiceWorker.enable");
+  await devtools.send("ServiceWorker.stopAllWorkers");
+}
+
+const endings: [string, (page: Page, download: Download) => Promise<void>, string, string][] = [
+  ["cancelled in the browser", (_, download) => download.cancel(), `Скачивание отменено: ${NAME}`, "Скачать"],
+  ["lost with the worker", stopWorker, "Ошибка файла: stream_failed", "Повторить"],
+];
+
+for (const [ending, end, status, nextStep] of endings) {
+  test(`a save that is ${ending} ends the download, and the next one is whole`, async ({ chatWithFile, gateway }) => {
+    const { page, digest } = await chatWithFile(20 * MIB);
+    const release = gateway.stallDownload();
+    const [download] = await Promise.all([page.waitForEvent("download"), button(page, "Скачать").click()]);
+    await expect(fileRow(page, NAME).locator(".file-chip-state")).toContainText("Скачивание");
+    await end(page, download);
+    release();
+    await expect(statusLine(page)).toHaveText(status);
+    expect(await save(page, nextStep)).toMatchObject({ digest });
+  });
 }
 
 test("a holed file is an error, and the retry saves it", async ({ chatWithFile, gateway }) => {

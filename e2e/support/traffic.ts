@@ -34,6 +34,20 @@ function cutDownload(response: ServerResponse, passOn: () => void): void {
   passOn();
 }
 
+/** Answers with the first 64 KiB, and returns the function that lets the rest follow. */
+function holdBack(response: ServerResponse, passOn: () => void): Promise<() => void> {
+  const held = new Promise<() => void>((resolve) => {
+    response.once("pipe", (source) => {
+      source.once("data", () => {
+        source.unpipe(response);
+        resolve(() => source.pipe(response, { end: false }));
+      });
+    });
+  });
+  passOn();
+  return held;
+}
+
 // A browser silently repeats a request whose connection just closes; a broken answer reaches the page as a failure.
 function cutUpload(response: ServerResponse): void {
   response.req.resume();
@@ -122,6 +136,12 @@ export function createTraffic() {
       holdReplies,
       /** The next download (thumbnails aside) breaks off after its first 64 KiB. */
       cutDownload: () => disturbTransfer("GET", cutDownload),
+      /** The next download (thumbnails aside) stops after its first 64 KiB, until the returned function is called. */
+      stallDownload(): () => void {
+        let held: Promise<() => void> | undefined;
+        disturbTransfer("GET", (response, passOn) => (held = holdBack(response, passOn)));
+        return () => void held?.then((release) => release());
+      },
       /** The next piece of an upload fails as a network error. */
       cutUpload: () => disturbTransfer("PATCH", cutUpload),
       /** The next download (thumbnails aside) is answered with this status. */

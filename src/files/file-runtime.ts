@@ -130,6 +130,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
   }
 
   onPwaEvent("tolvira:pwa-stream-ready", downloadActions.handlePwaStreamReady);
+  onPwaEvent("tolvira:pwa-stream-closed", fileDownloadsFeature.handlePwaStreamClosed);
   window.addEventListener("storage", ({ key }) => policy.syncAutoDownloadPrefsFromStorageKey(key), { passive: true });
 
   return {

@@ -10,7 +10,9 @@ import { stubResponseCache } from "./fakes/fake-response-cache";
 
 /** The whole file runtime of a signed-in tab, with fake timers, an empty cache and a socket that only records. */
 export function fileRuntime(state: Partial<AppState> = {}, caps: Partial<DeviceCaps> = {}) {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date", "requestAnimationFrame"] });
+  vi.useFakeTimers({
+    toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date", "requestAnimationFrame"],
+  });
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const cache = stubResponseCache();
   const store = signedInStore(state);

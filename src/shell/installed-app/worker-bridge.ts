@@ -37,6 +37,7 @@ const relays = new Map<unknown, (message: UnknownRecord) => void>(
     BUILD_ID: ({ buildId }) => emitBuildId(asText(buildId)),
     PWA_SHARE: ({ payload }) => dispatchPwaEvent("tolvira:pwa-share", payload),
     PWA_STREAM_READY: (message) => dispatchPwaEvent("tolvira:pwa-stream-ready", message),
+    PWA_STREAM_CLOSED: (message) => dispatchPwaEvent("tolvira:pwa-stream-closed", message),
     PWA_NOTIFICATION_CLICK: (message) => dispatchPwaEvent("tolvira:pwa-notification-click", message.payload ?? message),
   } satisfies Record<MessageToPage["type"], (message: UnknownRecord) => void>),
 );

@@ -1,9 +1,13 @@
 // @vitest-environment node
-import { beforeEach, expect, test, vi } from "vitest";
-import { endStream, failStream, feedStream, handleStreamFetch } from "./file-streams";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { endStream, feedStream, handleStreamFetch } from "./file-streams";
 
 vi.hoisted(() => Object.assign(globalThis, { self: globalThis }));
-beforeEach(() => void vi.stubGlobal("clients", { matchAll: async () => [] }));
+const toPage = vi.fn();
+beforeEach(() => {
+  toPage.mockClear();
+  vi.stubGlobal("clients", { matchAll: async () => [{ postMessage: toPage }] });
+});
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 
@@ -14,11 +18,10 @@ function open(query: Record<string, string>, { id = "f1", headers = {} } = {}) {
 
 test("a stream carries exactly the bytes that it was fed", async () => {
   const response = await open({ sid: "a" });
-  feedStream("a", bytes("--one--").subarray(2, 5));
-  feedStream("other", bytes("lost"));
-  feedStream("a", bytes("two").buffer);
-  endStream("a");
-  feedStream("a", bytes("late"));
+  await feedStream("a", bytes("--one--").subarray(2, 5));
+  await feedStream("other", bytes("lost"));
+  await feedStream("a", bytes("two").buffer);
+  await endStream("a");
   expect(await response.text()).toBe("onetwo");
 });
 
@@ -49,15 +52,41 @@ test("a new stream fails the forgotten ones and spares a long download", async (
   const forgotten = await open({ sid: "forgotten" });
   const long = await open({ sid: "long" });
   vi.advanceTimersByTime(100_000);
-  feedStream("long", bytes("still here"));
+  await feedStream("long", bytes("still here"));
   vi.advanceTimersByTime(100_000);
   await open({ sid: "new" });
-  endStream("long");
+  await endStream("long");
   await expect(forgotten.text()).rejects.toThrow("stream_error");
   expect(await long.text()).toBe("still here");
 });
 
-test("feeding a stream whose reader has left does no harm", async () => {
-  await (await open({ sid: "a" })).body?.cancel();
-  expect(() => [feedStream("a", bytes("x")), failStream("a"), endStream("a")]).not.toThrow();
+describe("the page hears", () => {
+  const outcomes = () => toPage.mock.calls.flatMap(([{ outcome }]) => outcome ?? []);
+
+  test("that a stream has been read only when its reader has taken the last byte", async () => {
+    const { body } = await open({ sid: "a" });
+    await feedStream("a", bytes("one"));
+    await feedStream("a", bytes("two"));
+    await endStream("a");
+    const reader = body?.getReader();
+    await reader?.read();
+    expect(outcomes()).toEqual([]);
+    await reader?.read();
+    await reader?.closed;
+    expect(outcomes()).toEqual(["read"]);
+  });
+
+  test("that the reader has called a stream off, even with the whole file in it", async () => {
+    const { body } = await open({ sid: "a" });
+    await feedStream("a", bytes("one"));
+    await endStream("a");
+    await body?.cancel();
+    expect(outcomes()).toEqual(["cancelled"]);
+  });
+
+  test("that a stream was lost with the worker that had opened it", async () => {
+    await feedStream("unknown", bytes(""));
+    await endStream("unknown");
+    expect(outcomes()).toEqual(["lost", "lost"]);
+  });
 });

@@ -1,4 +1,5 @@
 /** Responses that a page feeds piece by piece, so that a large file is saved without being held in memory. */
+import type { StreamOutcome } from "../../core/platform/service-worker/protocol";
 import { asText } from "../../core/readers";
 import { MINUTE_MS } from "../../core/units";
 import { STREAM_PATH_RE } from "./routing";
@@ -11,6 +12,8 @@ interface FileStreamEntry {
   controller: ReadableStreamDefaultController<Uint8Array>;
   /** When the stream was opened or last fed: a long download is not a forgotten one. */
   activeAt: number;
+  /** The page has sent the whole file, and the reader has yet to take some of it. */
+  isWhole: boolean;
 }
 
 /** Only streams that can still be written to: whatever ends one also removes it. */
@@ -30,12 +33,30 @@ function cleanupStreams(): void {
   }
 }
 
+/** The page stops its download, or calls the file saved, only when it hears this. */
+function tellClosed(streamId: string, outcome: StreamOutcome): Promise<void> {
+  return broadcast({ type: "PWA_STREAM_CLOSED", streamId, outcome });
+}
+
+async function closeOnceRead(streamId: string): Promise<void> {
+  const entry = streams.get(streamId);
+  // A stream has room for more bytes only when its reader has taken all that were there.
+  if (!entry?.isWhole || (entry.controller.desiredSize ?? 0) <= 0) return;
+  entry.controller.close();
+  streams.delete(streamId);
+  await tellClosed(streamId, "read");
+}
+
 function openStream(streamId: string): ReadableStream<Uint8Array> {
   // An earlier reader of the same id would never be fed again.
   failStream(streamId);
   return new ReadableStream({
-    start: (controller) => void streams.set(streamId, { controller, activeAt: Date.now() }),
-    cancel: () => void streams.delete(streamId),
+    start: (controller) => void streams.set(streamId, { controller, activeAt: Date.now(), isWhole: false }),
+    pull: () => closeOnceRead(streamId),
+    cancel() {
+      streams.delete(streamId);
+      return tellClosed(streamId, "cancelled");
+    },
   });
 }
 
@@ -61,18 +82,21 @@ function asBytes(chunk: unknown): Uint8Array {
   return chunk instanceof ArrayBuffer ? new Uint8Array(chunk) : new Uint8Array();
 }
 
-export function feedStream(streamId: string, chunk: unknown): void {
+/** A stream that this worker does not know was opened in an earlier one, which the browser has stopped. */
+export async function feedStream(streamId: string, chunk: unknown): Promise<void> {
   const entry = streams.get(streamId);
+  if (!entry) return tellClosed(streamId, "lost");
   const bytes = asBytes(chunk);
-  if (!entry) return;
   // An empty chunk says that the page still waits for the file.
   entry.activeAt = Date.now();
   if (bytes.length > 0) entry.controller.enqueue(bytes);
 }
 
-export function endStream(streamId: string): void {
-  streams.get(streamId)?.controller.close();
-  streams.delete(streamId);
+export async function endStream(streamId: string): Promise<void> {
+  const entry = streams.get(streamId);
+  if (!entry) return tellClosed(streamId, "lost");
+  entry.isWhole = true;
+  await closeOnceRead(streamId);
 }
 
 export function failStream(streamId: string, reason = ""): void {

@@ -19,6 +19,10 @@ export interface SharePayload {
   url: string;
 }
 
+/** How a stream ended: read to its end, called off by its reader, or lost with the worker that the browser stopped. */
+export const STREAM_OUTCOMES = ["read", "cancelled", "lost"] as const;
+export type StreamOutcome = (typeof STREAM_OUTCOMES)[number];
+
 export type MessageToWorker =
   | { type: "SKIP_WAITING" }
   | { type: "GET_BUILD_ID" }
@@ -27,6 +31,7 @@ export type MessageToWorker =
   | { type: "PWA_OUTBOX_REQUEST"; userId: string }
   | { type: "PWA_OUTBOX_CLEAR"; userId: string }
   | { type: "PWA_NOTIFY_PREFS"; prefs: NotifyPrefs }
+  /** An empty chunk keeps the browser from stopping the worker. */
   | { type: "PWA_STREAM_CHUNK"; streamId: string; chunk: Uint8Array | ArrayBuffer }
   | { type: "PWA_STREAM_END"; streamId: string }
   | { type: "PWA_STREAM_ERROR"; streamId: string; error: string }
@@ -36,4 +41,5 @@ export type MessageToPage =
   | { type: "BUILD_ID"; buildId: string }
   | { type: "PWA_SHARE"; payload: SharePayload }
   | { type: "PWA_STREAM_READY"; streamId: string; fileId: string }
+  | { type: "PWA_STREAM_CLOSED"; streamId: string; outcome: StreamOutcome }
   | { type: "PWA_NOTIFICATION_CLICK"; payload: unknown };

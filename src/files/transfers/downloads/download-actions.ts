@@ -11,8 +11,8 @@ import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { triggerBrowserDownload } from "./browser-download";
+import { canStreamFiles, openFileStream } from "./file-stream";
 import type { RunningDownloads } from "./running-downloads";
-import { canStreamFiles, postStreamError } from "./stream-messages";
 
 const STREAM_DOWNLOAD_MIN_BYTES = 8 * MIB;
 const MAX_PENDING_STREAMS = 16;
@@ -110,17 +110,17 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
   }
 
   function feedStream(streamId: string, { fileId, file, target }: StreamRegistration): void {
+    const stream = openFileStream(streamId, target === "download");
     if (store.get().conn !== "connected") {
-      postStreamError(streamId, "no_connection");
+      stream.fail("no_connection");
       store.set({ status: NO_CONNECTION });
     } else if (downloads.get(fileId)) {
       // The running download is past the file's beginning, or feeds another stream.
-      postStreamError(streamId, "download_active");
-      if (target === "download") saveWhenDownloaded(fileId, file.name);
+      stream.fail("download_active");
+      if (stream.saves) saveWhenDownloaded(fileId, file.name);
     } else {
-      const streamSaves = target === "download";
-      wishes.want(fileId, streamSaves ? { saveAs: file.name } : { fetch: true });
-      downloads.open(fileId, file, "awaited", { stream: { streamId, streamSaves } });
+      wishes.want(fileId, stream.saves ? { saveAs: file.name } : { fetch: true });
+      downloads.open(fileId, file, "awaited", { stream });
       enqueueFileGet(fileId, { priority: "high", recover: true });
       store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });
     }

@@ -1,4 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
+import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
+import { dispatchPwaEvent, type PwaEventName } from "../../../core/platform/service-worker/window-events";
 import { MIB } from "../../../core/units";
 import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
@@ -332,36 +334,84 @@ test.each([
 describe("streams", () => {
   function streaming() {
     const { controller } = fakeServiceWorker({});
-    const app = fileRuntime({ fileTransfers: [fileTransfer(REPORT)] });
-    const url = app.files.fileDownloadActions.beginViewerStream("f1", {}) ?? "";
-    const streamId = new URL(url, location.href).searchParams.get("sid");
-    const open = () => app.files.fileDownloadActions.handlePwaStreamReady({ streamId, fileId: "f1" });
+    const app = fileRuntime({ fileTransfers: [fileTransfer({ ...REPORT, size: 9 * MIB })] });
     const posted = () => controller.postMessage.mock.calls.map(([{ type }]) => type);
-    return { ...app, url, open, posted };
+    const tell = (name: PwaEventName, url: string, detail: object = {}) =>
+      dispatchPwaEvent(name, { streamId: new URL(url, location.href).searchParams.get("sid"), ...detail });
+    return { ...app, posted, tell };
   }
 
-  test("a stream is requested once it is opened, fed, and ended without keeping the bytes", async () => {
-    serveBytes();
-    const { files, url, open, posted, receive, requested, record, cache } = streaming();
+  function viewing() {
+    const app = streaming();
+    const url = app.files.fileDownloadActions.beginViewerStream("f1", {}) ?? "";
+    return { ...app, url, open: () => app.tell("tolvira:pwa-stream-ready", url) };
+  }
+
+  /** The worker has received the whole file, or hangs in the middle of it. */
+  async function savingLarge(serve = serveBytes) {
+    serve();
+    // The stand-in for a browser opens no frames, and complains of each.
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const app = streaming();
+    await app.files.fileDownloadActions.beginDownload("f1");
+    const url = document.querySelector("iframe")?.src ?? "";
+    app.tell("tolvira:pwa-stream-ready", url);
+    app.receive("file_url", ADDRESS);
+    await settle();
+    return { ...app, end: (outcome: StreamOutcome) => app.tell("tolvira:pwa-stream-closed", url, { outcome }) };
+  }
+
+  test("a viewer's stream is requested once it is opened", async () => {
+    const { files, url, open, requested } = viewing();
     expect(files.fileDownloadActions.beginViewerStream("f1", {})).toBe(url);
     expect(requested()).toEqual([]);
     open();
+    expect(requested()).toEqual(["f1"]);
+  });
+
+  test("a save is complete once the worker says so, and leaves no bytes behind", async () => {
+    const { store, posted, record, cache, sent, end, receive } = await savingLarge();
+    // Another tab has asked for the file too.
     receive("file_url", ADDRESS);
     await settle();
     expect(posted()).toEqual(["PWA_STREAM_CHUNK", "PWA_STREAM_END"]);
+    expect([record()?.status, sent.length]).toEqual(["downloading", 1]);
+    end("read");
     expect([record()?.status, record()?.url, cache.size]).toEqual(["complete", undefined, 0]);
+    expect([store.get().status, sent.at(-1)?.type]).toEqual(["Скачивание завершено: report.pdf", "file_downloaded"]);
   });
 
   test.each([
-    ["offline", ({ store }: ReturnType<typeof streaming>) => store.set({ conn: "disconnected" })],
-    ["beside a running download", ({ receive }: ReturnType<typeof streaming>) => receive("file_url", PHOTO)],
+    ["called off in the browser", "cancelled", "offering", "Скачивание отменено: report.pdf"],
+    ["lost with the worker", "lost", "error", "Ошибка файла: stream_failed"],
+  ] as const)("a save that is %s stops the download", async (_, outcome, after, status) => {
+    let answer = () => {};
+    const { store, record, end, posted, reportIncident } = await savingLarge(() =>
+      stubFetch(() => new Promise((resolve) => (answer = () => resolve(new Response(BYTES))))),
+    );
+    end(outcome);
+    answer();
+    await settle(LONG_MS);
+    expect([record()?.status, store.get().status]).toEqual([after, status]);
+    expect([posted().includes("PWA_STREAM_CHUNK"), reportIncident.mock.calls]).toEqual([false, []]);
+  });
+
+  test("a worker whose stream waits for bytes is kept awake", async () => {
+    const { posted } = await savingLarge(neverAnswer);
+    await settle(20_000);
+    expect(posted()).toEqual(["PWA_STREAM_CHUNK", "PWA_STREAM_CHUNK"]);
+  });
+
+  test.each([
+    ["offline", ({ store }: ReturnType<typeof viewing>) => store.set({ conn: "disconnected" })],
+    ["beside a running download", ({ receive }: ReturnType<typeof viewing>) => receive("file_url", PHOTO)],
     ["and never answered", () => {}],
   ])("a stream opened %s is ended with an error", async (_, prepare) => {
     neverAnswer();
-    const app = streaming();
+    const app = viewing();
     prepare(app);
     app.open();
     await settle(LONG_MS);
-    expect(app.posted()).toEqual(["PWA_STREAM_ERROR"]);
+    expect(app.posted().filter((type) => type !== "PWA_STREAM_CHUNK")).toEqual(["PWA_STREAM_ERROR"]);
   });
 });

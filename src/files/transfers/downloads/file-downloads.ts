@@ -1,6 +1,7 @@
 import { createChangeDetector } from "../../../core/dom/reconcile";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { asText } from "../../../core/readers";
+import { STREAM_OUTCOMES } from "../../../core/platform/service-worker/protocol";
+import { asOneOf, asRecord, asText } from "../../../core/readers";
 import type { FileLimits } from "../../file-limits";
 import { createFileErrorHandler, type FileErrorOptions } from "./file-errors";
 import { createFileUrlHandler, type FileUrlOptions } from "./file-url-handler";
@@ -52,6 +53,15 @@ export function createFileDownloadsFeature(options: FileDownloadsOptions) {
     return true;
   }
 
+  /** Every tab hears of every stream. */
+  function handlePwaStreamClosed(detail: unknown): void {
+    const { streamId, outcome } = asRecord(detail);
+    const download = downloads.findByStream(asText(streamId));
+    if (!download) return;
+    httpDownloadQueue.abort(download.fileId, "stream_closed", { quiet: true });
+    downloads.closeStream(download, asOneOf(outcome, STREAM_OUTCOMES) ?? "lost");
+  }
+
   function reset(): void {
     httpDownloadQueue.reset();
     downloads.reset();
@@ -66,5 +76,5 @@ export function createFileDownloadsFeature(options: FileDownloadsOptions) {
     }
   });
 
-  return { handleMessage, serveWish, reset };
+  return { handleMessage, serveWish, handlePwaStreamClosed, reset };
 }

@@ -37,7 +37,7 @@ export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue:
 
   function startDownload(fileId: string, info: FileUrlInfo): void {
     const asked = wishes.isAsked(fileId);
-    if (!httpDownloadQueue.isQueuedOrActive(fileId) && downloads.get(fileId)?.channel !== "socket") {
+    if ((downloads.get(fileId)?.channel ?? "awaited") === "awaited") {
       downloads.open(fileId, info, "http");
       if (asked) store.set({ status: `Скачивание: ${info.name}` });
       httpDownloadQueue.enqueue(fileId, info.url, asked ? "high" : "prefetch");

@@ -33,7 +33,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
 
   function restart(download: FileDownloadState, reason: string): void {
     // Bytes that a stream has passed on cannot be taken back.
-    if (download.streamId) throw new Error(`http_download_reset_${reason}`);
+    if (download.stream) throw new Error(`http_download_reset_${reason}`);
     Object.assign(download, { chunks: [], received: 0, ...NO_PROGRESS });
     pushDebugEvent("file.http.reset", { fileId: download.fileId, reason });
     downloads.updateRecord(download.fileId, { status: "downloading", progress: 0 });
@@ -72,8 +72,8 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     return { mime };
   }
 
-  function canFallBack({ fileId, streamId, received }: FileDownloadState, error: unknown): boolean {
-    const streamHasBegun = streamId !== null && received > 0;
+  function canFallBack({ fileId, stream, received }: FileDownloadState, error: unknown): boolean {
+    const streamHasBegun = stream !== null && received > 0;
     const wish = wishes.get(fileId);
     return wishes.isAsked(fileId) && !wish?.httpFailure && !streamHasBegun && isDataPlaneFailure(error);
   }
@@ -113,8 +113,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   function handleSuccess(download: FileDownloadState, servedMime: string | null): void {
     const { fileId, received } = download;
     pushDebugEvent("file.http.complete", { fileId, received });
-    if (wishes.isAsked(fileId)) send({ type: "file_downloaded", file_id: fileId });
-    downloads.complete(download, servedMime);
+    downloads.complete(download, { servedMime, confirm: () => send({ type: "file_downloaded", file_id: fileId }) });
   }
 
   async function run(job: HttpDownloadJob): Promise<void> {

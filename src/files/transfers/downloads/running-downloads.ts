@@ -2,6 +2,7 @@ import { isVideoFile } from "../../../core/format/files/file-kind";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
+import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
 import type { FileWishes } from "../file-wishes";
@@ -10,22 +11,32 @@ import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-me
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { triggerBrowserDownload } from "./browser-download";
 import { createDownloadRecords, type DownloadRecordsOptions } from "./download-records";
-import { postStreamChunk, postStreamEnd, postStreamError } from "./stream-messages";
+import type { FileStream } from "./file-stream";
 
 export const DOWNLOAD_FAILED = "download_failed";
+const STREAM_FAILED = "stream_failed";
 
 export interface FileDownloadState extends FileMeta, ProgressMeter {
   fileId: string;
-  /** "awaited" until the server has answered with an address or with the first of its frames. */
-  channel: "awaited" | "http" | "socket";
+  /**
+   * "awaited" until the server has answered with an address or with the first of its frames, and "ended" while
+   * the reader of the stream still takes the last bytes.
+   */
+  channel: "awaited" | "http" | "socket" | "ended";
   /** Stays empty while the bytes go to a stream. */
   chunks: Uint8Array<ArrayBuffer>[];
   received: number;
-  /** The service worker's stream that receives the bytes. */
-  streamId: string | null;
-  /** That stream ends in a file on the disk, not in the viewer. */
-  streamSaves: boolean;
+  /** Receives the bytes in place of the page's memory. */
+  stream: FileStream | null;
+  confirm?: Arrival["confirm"];
   silenceTimer?: ReturnType<typeof setTimeout>;
+}
+
+interface Arrival {
+  /** The type that the server gave the file. */
+  servedMime?: string | null;
+  /** Tells the server that the user has the file. */
+  confirm?: () => void;
 }
 
 interface RunningDownloadsOptions extends DownloadRecordsOptions {
@@ -38,7 +49,7 @@ interface RunningDownloadsOptions extends DownloadRecordsOptions {
 }
 
 interface OpenOptions {
-  stream?: Pick<FileDownloadState, "streamId" | "streamSaves">;
+  stream?: FileStream | null;
   record?: Partial<FileTransfer>;
 }
 
@@ -66,9 +77,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     fileId: string,
     { name, size, mime }: FileMeta,
     channel: FileDownloadState["channel"],
-    { stream = downloadByFileId.get(fileId), record }: OpenOptions = {},
+    { stream = downloadByFileId.get(fileId)?.stream ?? null, record }: OpenOptions = {},
   ): void {
-    const { streamId = null, streamSaves = false } = stream ?? {};
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
     wishes.want(fileId);
     const download = {
@@ -79,8 +89,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
       channel,
       chunks: [],
       received: 0,
-      streamId,
-      streamSaves,
+      stream,
       ...NO_PROGRESS,
     };
     downloadByFileId.set(fileId, download);
@@ -92,8 +101,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
   function take(download: FileDownloadState, bytes: Uint8Array<ArrayBuffer>): boolean {
     // Measured first: a stream takes the bytes away.
     const length = bytes.byteLength;
-    if (!download.streamId) download.chunks.push(bytes);
-    else if (!postStreamChunk(download.streamId, bytes)) return false;
+    if (!download.stream) download.chunks.push(bytes);
+    else if (!download.stream.write(bytes)) return false;
     download.received += length;
     watchSilence(download);
     fileGet.touch(download.fileId);
@@ -105,9 +114,6 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   /** Shows that the sender has not finished yet. */
   function showWaiting(fileId: string): void {
-    const { streamId } = downloadByFileId.get(fileId) ?? {};
-    // A word now and then keeps the browser from stopping the worker, and the waiting stream with it.
-    if (streamId) postStreamChunk(streamId, new Uint8Array());
     if (resolveFileOrigin(store.get(), fileId).direction === "out") return;
     records.put(fileId, resolveFileMeta(store.get(), fileId), { status: "offering", progress: 0, error: null });
   }
@@ -122,8 +128,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
   }
 
   function abandon(fileId: string, streamError: string) {
-    const { streamId } = downloadByFileId.get(fileId) ?? {};
-    if (streamId) postStreamError(streamId, streamError);
+    downloadByFileId.get(fileId)?.stream?.fail(streamError);
     return close(fileId);
   }
 
@@ -149,20 +154,31 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (asked) store.set({ status: `Ошибка файла: ${error}` });
   }
 
-  function completeStream(download: FileDownloadState, streamId: string): void {
-    if (!postStreamEnd(streamId)) {
-      fail(download.fileId, "stream_failed");
+  /** The whole file is in the stream, but only the worker sees whether the reader takes all of it. */
+  function endStream(download: FileDownloadState, stream: FileStream): void {
+    download.channel = "ended";
+    watchSilence(download);
+    if (!stream.end()) fail(download.fileId, STREAM_FAILED);
+  }
+
+  /** The worker tells what became of the stream. */
+  function closeStream({ fileId, name, stream, confirm }: FileDownloadState, outcome: StreamOutcome): void {
+    if (outcome === "lost") {
+      fail(fileId, STREAM_FAILED);
       return;
     }
-    const { fileId } = download;
-    const { asked, saveAs, view } = close(fileId);
-    records.update(fileId, { status: "complete", progress: 100 });
+    stream?.release();
+    const { asked, saveAs, view, found } = close(fileId);
+    const isRead = outcome === "read";
+    if (isRead) records.update(fileId, { status: "complete", progress: 100 });
+    else records.restore(fileId, found);
+    if (isRead && asked) confirm?.();
     // A stream leaves no bytes behind, so whoever came to wait for them needs a download of their own.
-    const isSaveOwed = saveAs !== undefined && !download.streamSaves;
+    const isSaveOwed = saveAs !== undefined && !stream?.saves;
     if (isSaveOwed) wishes.want(fileId, { saveAs });
     if (view) wishes.wantView(view);
     if (isSaveOwed || view) fileGet.enqueue(fileId, { recover: true });
-    else if (asked) store.set({ status: `Скачивание завершено: ${download.name}` });
+    else if (asked) store.set({ status: `Скачивание ${isRead ? "завершено" : "отменено"}: ${name}` });
   }
 
   function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
@@ -192,9 +208,17 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     handOver(wish, url, meta);
   }
 
-  function complete(download: FileDownloadState, servedMime: string | null = null): void {
-    if (download.streamId) completeStream(download, download.streamId);
-    else completeInMemory(download, servedMime);
+  function complete(download: FileDownloadState, { servedMime = null, confirm }: Arrival = {}): void {
+    if (download.stream) {
+      endStream(Object.assign(download, { confirm }), download.stream);
+      return;
+    }
+    if (wishes.isAsked(download.fileId)) confirm?.();
+    completeInMemory(download, servedMime);
+  }
+
+  function findByStream(streamId: string): FileDownloadState | undefined {
+    return [...downloadByFileId.values()].find(({ stream }) => stream?.streamId === streamId);
   }
 
   /** The running downloads whose record has gone, together with the last message that held the file. */
@@ -221,6 +245,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     showWaiting,
     serveFromMemory,
     complete,
+    findByStream,
+    closeStream,
     giveUp,
     fail,
     listOrphans,

@@ -36,10 +36,11 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
     const file = toFileMeta({ name: asFileName(frame.name), size, mime: asName(frame.mime) });
     const earlier = downloads.get(fileId);
     const asked = wishes.isAsked(fileId);
-    if (earlier?.channel === "http" || !(asked || options.allowFullAutoDownload(file))) return;
+    if (earlier?.channel === "http" || earlier?.channel === "ended" || !(asked || options.allowFullAutoDownload(file)))
+      return;
     const httpFailure = wishes.get(fileId)?.httpFailure;
     if (httpFailure) options.disableFileHttp(httpFailure);
-    if (earlier?.streamId && earlier.received > 0) {
+    if (earlier?.stream && earlier.received > 0) {
       // The stream would get the beginning of the file twice.
       downloads.fail(fileId);
       return;

@@ -1,0 +1,57 @@
+import { postToWorker } from "../../../core/platform/service-worker/controller";
+import type { MessageToWorker } from "../../../core/platform/service-worker/protocol";
+
+/** Firefox stops a worker that has heard nothing for 30 seconds, and cuts off the responses that it streams. */
+const KEEP_AWAKE_MS = 10_000;
+
+function controllingWorker(): ServiceWorker | null {
+  return navigator.serviceWorker?.controller ?? null;
+}
+
+export function canStreamFiles(): boolean {
+  return controllingWorker() !== null && typeof ReadableStream === "function";
+}
+
+/** The page's end of a response that the service worker streams to the browser. */
+export function openFileStream(streamId: string, saves: boolean) {
+  // A new release may take the page over meanwhile, and its worker knows nothing of this stream.
+  const worker = controllingWorker();
+  const post = (message: MessageToWorker, transfer?: Transferable[]) => postToWorker(worker, message, transfer);
+
+  /** Takes the bytes away from the caller, and answers whether they have left the page. */
+  function write(bytes: Uint8Array<ArrayBuffer>): boolean {
+    // A view of a larger buffer is copied, or the transfer would empty all of the buffer.
+    const chunk = bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();
+    const message = { type: "PWA_STREAM_CHUNK", streamId, chunk } as const;
+    return post(message, [chunk.buffer]) || post(message);
+  }
+
+  const postError = (error: string) => post({ type: "PWA_STREAM_ERROR", streamId, error });
+  const failWithPage = () => void postError("page_closed");
+  const keepAwake = setInterval(() => write(new Uint8Array()), KEEP_AWAKE_MS);
+  window.addEventListener("pagehide", failWithPage);
+
+  /** The worker has closed the stream. */
+  function release(): void {
+    clearInterval(keepAwake);
+    window.removeEventListener("pagehide", failWithPage);
+  }
+
+  function fail(error: string): void {
+    postError(error);
+    release();
+  }
+
+  return {
+    streamId,
+    /** The stream ends in a file on the disk, not in the viewer. */
+    saves,
+    write,
+    /** The file is whole. The worker tells when the reader has taken all of it. */
+    end: () => post({ type: "PWA_STREAM_END", streamId }),
+    fail,
+    release,
+  };
+}
+
+export type FileStream = ReturnType<typeof openFileStream>;
