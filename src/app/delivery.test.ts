@@ -199,6 +199,17 @@ test("a message whose entry another tab overwrites in the same moment is stored 
   expect(server.texts()).toEqual(["later"]);
 });
 
+test("a message on a slow network is not given up because a late write of another tab lacks it", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const [, follower] = [await openTab(), await openTab()];
+  follower.say("hi");
+  await vi.advanceTimersByTimeAsync(5000);
+  server.drop();
+  saveOutboxForUser(SELF_ID, {});
+  await run(15_000);
+  expect(server.texts()).toEqual(["hi"]);
+});
+
 test.each([
   ["before", 0],
   ["after", 10_000],

@@ -24,6 +24,8 @@ import { loadOutboxForUser, loadSpareOutbox, saveOutboxForUser, saveSpareOutbox 
 
 /** Storage has no lock, and one tab's write takes a moment to show in the others: this long, on a busy device. */
 const WRITE_RACE_MS = 3000;
+/** A message that may be lost already gets the benefit of the doubt for longer. A full device can also undo a write. */
+const ATTEMPTED_WRITE_RACE_MS = 15_000;
 
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
 
@@ -53,9 +55,10 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   }
 
   /** Whether an entry can be missing only because another tab wrote before it had seen it. */
-  function mayBeOverwritten({ localId }: OutboxItem): boolean {
+  function mayBeOverwritten({ localId, attempts }: OutboxItem): boolean {
     const storedAt = unconfirmed.get(localId);
-    return storedAt !== undefined && nowMs() - storedAt < WRITE_RACE_MS;
+    const raceMs = attempts ? ATTEMPTED_WRITE_RACE_MS : WRITE_RACE_MS;
+    return storedAt !== undefined && nowMs() - storedAt < raceMs;
   }
 
   /** The server's answer can reach this tab sooner than the entry that it settles. */
