@@ -36,6 +36,26 @@ test("contacts are ranked, in either keyboard layout, and a message hit opens it
   await expect(page.locator("#chat-search-input")).toHaveValue("привет");
 });
 
+test("a number stays as typed unless it is an id, and the chat finds it too", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Встреча 8 марта 2025 года");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await search(page, "");
+  for (const [typed, shown] of [
+    ["8 марта", "8 марта"],
+    ["2025 года", "2025 года"],
+    ["2025", "202-5"],
+  ] as const) {
+    await field(page).fill("");
+    await page.keyboard.type(typed);
+    await expect(field(page)).toHaveValue(shown);
+    await expect(hits(page)).toHaveCount(1);
+  }
+  await hits(page).click();
+  await expect(page.locator("#chat-search-input")).toHaveValue("2025");
+  await expect(page.locator(".chat-search-count")).toHaveText("1/1");
+});
+
 test("a stranger is found on the server and asked for contact", async ({ anna, seed, gateway, openAs }) => {
   const vera = seed.user("Вера", { handle: "@vera" });
   const page = await openAs(anna);

@@ -1,11 +1,11 @@
 import { buildElement } from "../../core/dom/build-element";
-import { setHidden } from "../../core/dom/reconcile";
+import { createChangeDetector, setHidden } from "../../core/dom/reconcile";
+import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
-import type { UserSearchResult } from "../../core/model/directory";
 import type { LocalSearchResult } from "./local/local-search";
 import { createDateRow } from "./search-fields";
 import { historyFilters, type SearchTab, visibleTabs } from "./search-tabs";
-import { createTabRow } from "./tab-row";
+import { type CountedTab, createTabRow } from "./tab-row";
 
 /** How the user has narrowed the results. */
 export interface SearchScope {
@@ -18,9 +18,13 @@ export interface SearchScope {
 /** The tabs, the kind filters and the day filter. */
 export function createSearchControls(onChange: () => void) {
   let scope: SearchScope = { tab: "chats", filter: "all", day: "" };
+  /** Whoever narrows what a tab shows has chosen that tab, too. */
+  let isTabChosen = false;
+  const isNewAnswer = createChangeDetector();
 
   function narrow(change: Partial<SearchScope>): void {
     scope = { ...scope, ...change };
+    isTabChosen = true;
     onChange();
   }
 
@@ -29,10 +33,18 @@ export function createSearchControls(onChange: () => void) {
   const filterRow = createTabRow<ChatSearchFilter>("search-filter", (filter) => narrow({ filter }));
   const dateRow = createDateRow((day) => narrow({ day }));
 
+  /** The first tab with results, unless the user has chosen one. A new message does not turn to another tab. */
+  function settleTab(tabs: readonly CountedTab<SearchTab>[], hasNewAnswer: boolean): void {
+    const current = tabs.find(({ id }) => id === scope.tab);
+    isTabChosen &&= current !== undefined;
+    if (isTabChosen || (current?.count && !hasNewAnswer)) return;
+    scope = { ...scope, tab: tabs.find(({ count }) => count > 0)?.id ?? "chats" };
+  }
+
   /** Falls back from a tab or a filter that has nothing left to show. */
-  function draw(local: LocalSearchResult, serverResults: readonly UserSearchResult[]): void {
-    const tabs = visibleTabs(local, serverResults);
-    if (!tabs.some(({ id }) => id === scope.tab)) scope = { ...scope, tab: "chats" };
+  function draw(local: LocalSearchResult, { searchQuery, searchResults }: AppState): void {
+    const tabs = visibleTabs(local, searchResults);
+    settleTab(tabs, isNewAnswer(searchQuery, searchResults));
     if (scope.tab === "chats" && local.historyCounts[scope.filter] === 0) scope = { ...scope, filter: "all" };
 
     const { tab, filter, day } = scope;
@@ -46,6 +58,7 @@ export function createSearchControls(onChange: () => void) {
   /** For a blank query. The day is kept for the next one. */
   function clear(): void {
     scope = { ...scope, tab: "chats", filter: "all" };
+    isTabChosen = false;
     setHidden(tabStrip, true);
     tabRow.draw([], scope.tab);
     filterRow.draw([], scope.filter);

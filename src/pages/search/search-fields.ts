@@ -1,8 +1,8 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { isComposing } from "../../core/dom/composition";
-import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
 import { setHidden } from "../../core/dom/reconcile";
+import { groupTypedId } from "./query-input";
 import type { SearchPageOptions } from "./search-options";
 
 export function buildQueryForm({ onQueryChange, onSubmit }: SearchPageOptions) {
@@ -16,10 +16,8 @@ export function buildQueryForm({ onQueryChange, onSubmit }: SearchPageOptions) {
   });
   const submit = () => onSubmit(field.value.trim());
 
-  field.addEventListener("input", () => {
-    formatIdInputInPlace(field);
-    onQueryChange(field.value);
-  });
+  groupTypedId(field);
+  field.addEventListener("input", () => onQueryChange(field.value));
   field.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();

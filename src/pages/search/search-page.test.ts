@@ -72,6 +72,37 @@ test("a tab or a filter with nothing left gives way, and the day outlives its ro
   expect(all(".row-history")).toHaveLength(1);
 });
 
+test("the first tab with results is shown, until the user chooses one", () => {
+  const board = { id: "b-1", name: "message", owner_id: null, handle: null, description: null, rules: null };
+  const lines = { [PEER_KEY]: [incoming(1)] };
+  const { store } = openSearch({ boards: [board] });
+  expect(shownTexts(".search-tab.is-active, .page-empty-title")).toEqual(["Каналы1"]);
+  store.set({ conversations: lines });
+  expect(shownTexts(".search-tab.is-active")).toEqual(["Каналы1"]);
+  store.set({ searchResults: [{ id: "one" }] });
+  expect(shownTexts(".search-tab.is-active")).toEqual(["Чаты2"]);
+
+  click("Каналы");
+  click("Чаты");
+  store.set({ conversations: {}, searchResults: [] });
+  expect(shownTexts(".search-tab.is-active")).toEqual(["Чаты0"]);
+  store.set({ searchQuery: "" });
+  store.set({ searchQuery: "message" });
+  expect(shownTexts(".search-tab.is-active")).toEqual(["Каналы1"]);
+});
+
+test.each([
+  ["202-5", "Отчёт за 2025 год", "2025"],
+  ["ghbdtn", "Всем привет", "привет"],
+  ["елка иван", "Ёлка, Иван!", "Ёлка, Иван"],
+  ["ПРИВЕТ", "Всем привет", "ПРИВЕТ"],
+  ["год отчет", "Отчёт за год", "год отчет"],
+])("a hit for «%s» in «%s» opens the chat with «%s»", (searchQuery, text, expected) => {
+  const { options } = openSearch({ searchQuery, conversations: { [PEER_KEY]: [incoming(1, { text })] } });
+  find(".row-history").click();
+  expect(options.onOpenHistoryHit).toHaveBeenCalledWith(PEER, expected, 0);
+});
+
 test("a row stays the same element while older history loads, and opens its message at the new index", () => {
   const { store, options } = openSearch({ searchQuery: "#Tag  from:200 message" });
   const line = incoming(5, { text: "message #tag" });

@@ -46,7 +46,7 @@ export function createSearchPage(options: SearchPageOptions): PageHandle {
       return;
     }
     const local = runLocalSearch(state, controls.scope().day);
-    controls.draw(local, state.searchResults);
+    controls.draw(local, state);
     results.draw(state, local, controls.scope());
   }
 

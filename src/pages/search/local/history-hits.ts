@@ -7,7 +7,7 @@ import { captionFromText, truncatePreviewText } from "../../../core/format/messa
 import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
 import type { SearchLabel, SearchLabels } from "./search-labels";
-import { normalizeSearchText, searchHaystack, tokenPattern, tokenSetsOf } from "./search-text";
+import { findPhrase, normalizeSearchText, searchHaystack, tokenPattern, tokenSetsOf } from "./search-text";
 
 const SEARCH_SCAN_PER_CHAT = 400;
 const SEARCH_HITS_PER_CHAT = 4;
@@ -28,13 +28,26 @@ function fileNameOf({ attachment }: ChatMessage): string {
   return attachment?.kind === "file" ? attachment.name : "";
 }
 
+function searchedTextOf(message: ChatMessage): string {
+  const fileName = fileNameOf(message);
+  return fileName ? `${message.text} ${fileName}` : message.text;
+}
+
+/**
+ * The typed words in the form in which the message has them: without the dashes of an id, say, or in the other
+ * keyboard layout. The search inside a chat looks for a text as it is, and would not find what was typed.
+ */
+export function wordsAsFound(message: ChatMessage, typed: string): string {
+  const found = findPhrase(searchedTextOf(message), typed);
+  return found && found.toLowerCase() !== typed.toLowerCase() ? found : typed;
+}
+
 function wordsTest(tokenSets: readonly string[][]): MessageTest {
   const patternSets = tokenSets.map((tokens) => tokens.map((token) => tokenPattern(token)));
   // One pass rules out most messages in both keyboard layouts at once.
   const anyFirstWord = tokenPattern(...tokenSets.flatMap((tokens) => tokens.slice(0, 1)));
   return (message) => {
-    const fileName = fileNameOf(message);
-    const text = fileName ? `${message.text} ${fileName}` : message.text;
+    const text = searchedTextOf(message);
     return anyFirstWord.test(text) && patternSets.some((patterns) => patterns.every((pattern) => pattern.test(text)));
   };
 }

@@ -31,6 +31,16 @@ export function tokenPattern(...tokens: string[]): RegExp {
   return new RegExp(tokens.join("|").replaceAll("е", "[её]"), "i");
 }
 
+/** The typed words as they stand in the text, one after the other; null when they don't. */
+export function findPhrase(text: string, typed: string): string | null {
+  for (const tokens of tokenSetsOf(typed)) {
+    const phrase = new RegExp(tokens.map((token) => tokenPattern(token).source).join("[^a-z0-9а-яё_@]*"), "i");
+    const found = phrase.exec(text)?.[0];
+    if (found) return found;
+  }
+  return null;
+}
+
 /** Both sides are normalised. */
 export function searchFieldScore(field: string, form: string): number {
   if (!form || !field.includes(form)) return 0;

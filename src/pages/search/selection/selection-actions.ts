@@ -1,9 +1,10 @@
 import { formatChatSearchQuery, parseChatSearchQuery } from "../../../chat/search/search-query";
-import type { HistoryHitRef } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
+import { wordsAsFound } from "../local/history-hits";
 import { SERVER_REQUESTS, type ServerResultClass } from "../results/server-results";
 import type { SearchPageOptions } from "../search-options";
+import type { LocatedHit } from "./selection";
 
 export interface SelectionAction {
   label: string;
@@ -11,9 +12,14 @@ export interface SelectionAction {
   run: () => void;
 }
 
-/** Opens the chat at the message, with the in-chat search set to the same query. */
-export function openHistoryHit(options: SearchPageOptions, state: AppState, { target, idx }: HistoryHitRef): void {
-  options.onOpenHistoryHit(target, formatChatSearchQuery(parseChatSearchQuery(state.searchQuery)), idx);
+/** Opens the chat at the message, with the in-chat search set to what was found. */
+export function openHistoryHit(
+  options: SearchPageOptions,
+  state: AppState,
+  { target, idx, message }: LocatedHit,
+): void {
+  const query = parseChatSearchQuery(state.searchQuery);
+  options.onOpenHistoryHit(target, formatChatSearchQuery({ ...query, text: wordsAsFound(message, query.text) }), idx);
 }
 
 function soleItem<Item>(items: readonly Item[]): Item | undefined {
@@ -24,9 +30,9 @@ function counted(label: string, items: readonly unknown[]): string {
   return items.length > 1 ? `${label} (${items.length})` : label;
 }
 
-export function historyActions(options: SearchPageOptions, state: AppState, selected: readonly HistoryHitRef[]) {
+export function historyActions(options: SearchPageOptions, state: AppState, selected: readonly LocatedHit[]) {
   const hits = selected.map(({ target, idx }) => ({ target, idx }));
-  const sole = soleItem(hits);
+  const sole = soleItem(selected);
   const actions: SelectionAction[] = [
     { label: "Переслать", run: () => options.onSearchHistoryForward(hits) },
     { label: "Удалить у меня", danger: true, run: () => options.onSearchHistoryDelete(hits, "local") },
