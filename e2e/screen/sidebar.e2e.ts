@@ -68,7 +68,7 @@ test("a phone's sidebar follows a turn of the screen, and gives way to a chat", 
   await expect(page.locator(".nav-overlay")).toBeHidden();
 });
 
-test("a list that failed to load is fetched again at the next redraw", async ({ anna, boris, gateway, openAs }) => {
+test("a list that failed to load is fetched again while it is shown", async ({ anna, boris, openAs }) => {
   const chunk = /tab-lists.*\.js/;
   const page = await openAs(anna, {
     async prepare(page) {
@@ -78,8 +78,8 @@ test("a list that failed to load is fetched again at the next redraw", async ({ 
   });
   await expect(page.getByText("Не удалось загрузить вкладку (контакты)")).toBeVisible();
   await page.unroute(chunk);
-  await gateway.connectAs(boris);
-  await expect(page.locator('.row[data-online="1"]')).toContainText("Борис");
+  // On a busy machine the pauses between the attempts have grown by now.
+  await expect(chatRow(page, boris.id)).toContainText("Борис", { timeout: 35_000 });
 });
 
 test("2,000 contacts scroll without a gap, and a change leaves the list where it is", async ({

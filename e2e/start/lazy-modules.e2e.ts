@@ -1,7 +1,8 @@
-import { expect } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { expect, type Page } from "@playwright/test";
+import { openChat, showTabOf } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
+import { chatRow, line, statusLine } from "../support/locators";
 import { signIn } from "../support/sign-in";
 
 const SHARED_CHUNK = "**/assets/app-shared-*";
@@ -25,4 +26,66 @@ test("when the code that lazy parts share does not load, the page reloads, and l
   await signIn(page, anna);
   await page.unroute(SHARED_CHUNK);
   await openChat(page, boris);
+});
+
+/** Keeps a part of the app from loading, in a tab that has used up its one recovery reload. */
+async function withoutPart(page: Page, chunk: string | RegExp): Promise<void> {
+  await withoutServiceWorker(page);
+  await page.addInitScript(() => sessionStorage.setItem("tolvira_lazy_import_recover_v1", "1"));
+  await page.route(chunk, (route) => route.abort());
+}
+
+test("a chat whose code cannot load says so, is not fetched in a rush, and opens once it can", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const chunk = /open-chat-/;
+  const fetches: string[] = [];
+  const page = await openAs(anna, {
+    async prepare(page) {
+      page.on("request", (request) => chunk.test(request.url()) && fetches.push(request.url()));
+      await withoutPart(page, chunk);
+    },
+  });
+  await showTabOf(page, boris);
+  await chatRow(page, boris.id).click();
+  await expect(page.getByText("Не удалось загрузить чат")).toBeVisible();
+  await expect(statusLine(page)).toHaveText("Не удалось загрузить часть приложения");
+
+  const { length } = fetches;
+  const other = await gateway.connectAs(boris);
+  for (const text of ["Раз", "Два", "Три"]) await other.send({ type: "send", to: anna.id, text });
+  await expect(chatRow(page, boris.id)).toContainText("Три");
+  expect(fetches.length - length).toBeLessThan(3);
+
+  await page.unroute(chunk);
+  // On a busy machine the pauses between the attempts have grown by now.
+  await expect(line(page, "Три")).toBeVisible({ timeout: 35_000 });
+});
+
+test("a dialog whose code cannot load is closed by a button on a phone", async ({ anna, boris, seed, openAs }) => {
+  const fans = [..."🍎🍏🍐🍊🍋🍌🍉🍇🍓🍈🍒🍑🥭"].map((fruit, index) => [seed.user(`fan${index}`), fruit] as const);
+  seed.message(boris, anna, "Фрукты", { reactions: fans.map(([fan, fruit]) => [fan, fruit]) });
+  const page = await openAs(anna, { phone: true, prepare: (page) => withoutPart(page, /secondary-dialogs-/) });
+  await openChat(page, boris);
+  await page.getByRole("button", { name: "Показать все реакции" }).tap();
+  await expect(page.getByText("Не удалось загрузить окно")).toBeVisible();
+  await page.getByRole("button", { name: "Закрыть", exact: true }).tap();
+  await expect(line(page, "Фрукты")).toBeVisible();
+});
+
+test("the panel beside a chat is tried again whenever it is opened", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Привет");
+  const chunk = /contact-page-/;
+  const page = await openAs(anna, { prepare: (page) => withoutPart(page, chunk) });
+  await openChat(page, boris);
+  await page.locator(".chat-info-btn").click();
+  await expect(page.getByText("Не удалось загрузить панель")).toBeVisible();
+
+  await page.unroute(chunk);
+  await page.getByRole("button", { name: "Закрыть панель" }).click();
+  await page.locator(".chat-info-btn").click();
+  await expect(page.locator(".right-col .page")).toContainText("@boris");
 });

@@ -1,28 +1,22 @@
 import { expect, test, vi } from "vitest";
 import { createSurface } from "./surfaces";
 
-const settle = () => new Promise((resolve) => setTimeout(resolve));
-
-test.each([
-  [true, ["loading", "failed", "failed", "drawn"]],
-  [false, ["loading", "failed", "failed", "failed"]],
-])("after a failed load a surface with retries: %s shows %j", async (retries, expected) => {
+test("a surface shows that it failed to load, and draws the latest request once it has loaded", async () => {
+  vi.useFakeTimers();
   vi.spyOn(console, "warn").mockReturnValue();
-  const fetchModule = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue("drawn");
-  const surface = createSurface<string>(fetchModule, { retries });
+  const fetchModule = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue("module");
+  const surface = createSurface<string>(fetchModule);
+  const gone = document.createElement("div");
   const shown: string[] = [];
-  const draw = (text: string) => void shown.push(text);
+  const parts = (name: string) => ({
+    draw: (module: string) => void shown.push(`${name}: ${module}`),
+    drawStandIn: (failed: boolean) => void shown.push(`${name}: ${failed ? "failed" : "loading"}`),
+  });
 
-  for (const _attempt of [1, 2]) {
-    surface.mount(document.body, { draw, drawStandIn: (failed) => draw(failed ? "failed" : "loading") });
-    await settle();
-  }
-  expect(shown).toEqual(expected);
-});
-
-test("a late surface does not draw into an element that has left the page", async () => {
-  const draw = vi.fn();
-  createSurface(async () => "module", { retries: true }).mount(document.createElement("div"), { draw });
-  await settle();
-  expect(draw).not.toHaveBeenCalled();
+  surface.mount(gone, parts("gone"));
+  surface.mount(document.body, parts("first"));
+  surface.mount(document.body, parts("latest"));
+  await vi.runAllTimersAsync();
+  expect(shown).toEqual(["gone: loading", "first: loading", "latest: loading", "latest: failed", "latest: module"]);
+  expect(surface.isPending()).toBe(false);
 });

@@ -9,43 +9,39 @@ interface SurfaceMount<Module> {
   drawStandIn?: (failed: boolean) => void;
 }
 
-export function createSurface<Module>(fetchModule: () => Promise<Module>, { retries }: { retries: boolean }) {
+export function createSurface<Module>(fetchModule: () => Promise<Module>) {
   const module = lazyModule(fetchModule);
-  let failed = false;
+  const waiting = new Map<Element, SurfaceMount<Module>>();
 
-  async function load(): Promise<Module | null> {
-    if (failed && !retries) return null;
-    const loaded = await module.load();
-    failed = loaded === null;
-    return loaded;
+  function mountWaiting(): void {
+    const mounts = [...waiting];
+    waiting.clear();
+    // The chat may have been redrawn or closed meanwhile.
+    for (const [element, parts] of mounts) if (element.isConnected) mount(element, parts);
   }
 
-  function mount(element: Element, { draw, drawStandIn }: SurfaceMount<Module>): void {
-    const ready = module.peek();
+  /** Of several calls for one element the last one counts. */
+  function mount(element: Element, parts: SurfaceMount<Module>): void {
+    const ready = module.want(mountWaiting);
     if (ready) {
-      draw(ready);
+      parts.draw(ready);
       return;
     }
-    drawStandIn?.(failed);
-    void load().then((loaded) => {
-      // The chat may have been redrawn or closed meanwhile.
-      if (!element.isConnected) return;
-      if (loaded) draw(loaded);
-      else drawStandIn?.(true);
-    });
+    waiting.set(element, parts);
+    parts.drawStandIn?.(module.hasFailed());
   }
 
   /** The module is still to come, so whatever is mounted now is not final. */
-  const isPending = () => module.peek() === null && (retries || !failed);
+  const isPending = () => module.peek() === null;
 
-  return { load, mount, isPending };
+  return { load: module.load, mount, isPending };
 }
 
 /** Album lines and voice players. */
-export const chatMediaSurface = createSurface(() => import("./media/media-surface"), { retries: true });
+export const chatMediaSurface = createSurface(() => import("./media/media-surface"));
 
-/** Invitation cards. A plain system line serves well enough, so a failed load is not repeated. */
-export const sysMessageSurface = createSurface(() => import("./system/system-surface"), { retries: false });
+/** Invitation cards. A plain system line stands in for them. */
+export const sysMessageSurface = createSurface(() => import("./system/system-surface"));
 
 /** Called when the page is idle, so that stand-ins show only on a slow or failed load. */
 export async function preloadChatSurfaces(): Promise<void> {

@@ -20,7 +20,7 @@ test("commands and frames that come before the runtime reach it in order, also a
 
   receive("file_chunk", { data: btoa("ab") });
   receive("file_download_complete");
-  await settle();
+  await settle(3000);
   expect(store.get().status).toBe("Файл готов: a.bin");
 });
 
@@ -30,6 +30,6 @@ test("what was held is dropped at logout", async () => {
   await settle();
   loader.fileRuntime.reset();
   loader.fileGet.enqueue("f2");
-  await settle();
+  await settle(3000);
   expect(requested()).toEqual(["f2"]);
 });

@@ -1,33 +1,18 @@
+import { holdCalls } from "../../core/async/held-calls";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { FileRuntime } from "../../files/file-runtime";
 
-type Call = (runtime: FileRuntime) => unknown;
-
 /**
  * Stands in for the file runtime, which is fetched right after the start. Frames and commands that come
- * earlier wait in one line, also through a failed load; questions get the answer of an idle runtime.
+ * earlier are held; questions get the answer of an idle runtime.
  */
 export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>) {
-  const held: Call[] = [];
   const runtime = recoverableModule("files", fetchRuntime);
-
-  function release(loaded: FileRuntime): void {
-    for (let call = held.shift(); call; call = held.shift()) call(loaded);
-  }
-
-  function run(call: Call): void {
-    const loaded = runtime.peek();
-    if (loaded && held.length === 0) {
-      call(loaded);
-    } else {
-      held.push(call);
-      runtime.whenLoaded(release);
-    }
-  }
+  const calls = holdCalls(runtime);
 
   function command<Args extends unknown[]>(pick: (loaded: FileRuntime) => (...args: Args) => unknown) {
-    return (...args: Args): void => run((loaded) => pick(loaded)(...args));
+    return (...args: Args): void => calls.run((loaded) => pick(loaded)(...args));
   }
 
   function query<Args extends unknown[], Answer>(
@@ -42,14 +27,14 @@ export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>
 
   function handleFileMessage(frame: GatewayMessage): boolean {
     const isFileFrame = frame.type.startsWith("file_");
-    if (isFileFrame) run((loaded) => loaded.handleFileMessage(frame));
+    if (isFileFrame) calls.run((loaded) => loaded.handleFileMessage(frame));
     return isFileFrame;
   }
 
   /** A file that is sent before the runtime is here counts as taken; a refusal follows in the status line. */
   const sendFile: FileRuntime["fileUploadsFeature"]["sendFile"] = (...args) => {
     let taken = true;
-    run((loaded) => {
+    calls.run((loaded) => {
       taken = loaded.fileUploadsFeature.sendFile(...args);
     });
     return taken;
@@ -60,7 +45,7 @@ export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>
   ) => (await runtime.load())?.fileViewerCacheFeature.tryOpenFileViewerFromCache(...args) ?? false;
 
   function start(): void {
-    run(({ previewAutoFetchFeature }) => {
+    calls.run(({ previewAutoFetchFeature }) => {
       previewAutoFetchFeature.scheduleWarmupCachedPreviews();
       previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
     });
@@ -68,7 +53,7 @@ export function createFileRuntimeLoader(fetchRuntime: () => Promise<FileRuntime>
 
   /** What was held for one user must not reach the next. */
   function reset(): void {
-    held.length = 0;
+    calls.clear();
     runtime.peek()?.reset();
   }
 

@@ -1,3 +1,4 @@
+import { holdCalls } from "../../core/async/held-calls";
 import { scheduleIdle } from "../../core/async/idle";
 import { lazyModule } from "../../core/async/lazy-module";
 import {
@@ -31,17 +32,15 @@ function resolveMemberTokensFallback(tokens: readonly string[]) {
 
 /** Stands in for the member chips: until they have loaded, commands wait and submits read the page. */
 export function createMembersChipsLoader(options: MembersChipsOptions) {
-  // Unlike calls waiting on a load, these outlive a failed one.
-  const queued: { scope: MemberScope; command: FieldCommand }[] = [];
   let bootScheduled = false;
 
   const feature = lazyModule(async () => {
     const { createMembersChipsFeature } = await import("../../screen/dialogs/member-chips/members-chips");
     const created = createMembersChipsFeature(options);
     created.installEventListeners();
-    for (const { scope, command } of queued.splice(0)) command(created.fields[scope]);
     return created;
   });
+  const commands = holdCalls(feature);
 
   /** The first call loads at idle time; a later one means that a field is about to be shown. */
   function startDeferredBoot(): void {
@@ -51,10 +50,7 @@ export function createMembersChipsLoader(options: MembersChipsOptions) {
   }
 
   function run(scope: MemberScope, command: FieldCommand): void {
-    const loaded = feature.peek();
-    if (loaded) command(loaded.fields[scope]);
-    else queued.push({ scope, command });
-    feature.preload();
+    commands.run(({ fields }) => command(fields[scope]));
   }
 
   function consumeEntry(scope: MemberScope, commitAll: boolean): void {

@@ -10,7 +10,7 @@ export function createNavigationDeferredLoader(app: AppContext) {
     return wireNavigationDeferred(app);
   });
 
-  return { pageActions: deferredCommands(deferred), startDeferredBoot: () => scheduleIdle(deferred.preload) };
+  return { pageActions: deferredCommands(deferred), startDeferredBoot: () => scheduleIdle(deferred.keepTrying) };
 }
 
 export type DeferredPageActions = ReturnType<typeof createNavigationDeferredLoader>["pageActions"];

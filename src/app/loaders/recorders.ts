@@ -40,5 +40,5 @@ export function loadRecordersWhenIdle(options: RecordersOptions): void {
   }
   for (const type of ["pointerup", "pointercancel"])
     window.addEventListener(type, forgetPress, { signal, capture: true });
-  scheduleIdle(recorders.preload);
+  scheduleIdle(recorders.keepTrying);
 }

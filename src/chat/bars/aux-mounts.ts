@@ -54,7 +54,7 @@ function renderChatSearchLoading({ layout, state, searchResultsOpen }: ChatSearc
 }
 
 export function createAuxMounts(fetchSurface: () => Promise<ChatAuxSurface>) {
-  const surface = createSurface(fetchSurface, { retries: true });
+  const surface = createSurface(fetchSurface);
   const pinnedMount = buildElement("div", { class: "chat-pinned-deferred-mount" });
   const closeButton = buildElement(
     "button",

@@ -53,7 +53,7 @@ function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
     events.installChatHostDeferredEvents(options);
     return events;
   });
-  return { startDeferredBoot: boot.preload };
+  return { startDeferredBoot: boot.keepTrying };
 }
 
 /** Turns the scrolling of the open chat into bookkeeping; whatever is costly throttles itself. */

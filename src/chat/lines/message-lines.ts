@@ -25,7 +25,7 @@ function lineKey({ localId, id, kind, ts }: ChatMessage): string {
   return id ? `id:${id}` : `${kind}:${ts}`;
 }
 
-/** Equals no other input: a line that waits for its surface is built anew each time, which also retries a failed load. */
+/** Equals no other input: a line that waits for its surface is built anew each time. */
 function rebuildWhile(pending: boolean): symbol | null {
   return pending ? Symbol() : null;
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { holdCalls } from "./held-calls";
 import { lateBound } from "./late-bound";
 import { deferredCommands, lazyModule } from "./lazy-module";
 
@@ -38,6 +39,56 @@ test("a failed load is reported, drops its calls and is tried again by the next 
 
   expect(said).toEqual(["дошло"]);
   expect(onError).toHaveBeenCalledOnce();
+});
+
+test("what a drawn page waits for is tried again with growing pauses, however often the page is drawn", async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const fetchFeature = vi.fn().mockRejectedValue(new Error("offline"));
+  // The news of a failure is itself drawn.
+  const module = lazyModule<string>(fetchFeature, { onError: draw });
+  const drawn: unknown[] = [];
+  function draw(): void {
+    drawn.push(module.want(draw) ?? (module.hasFailed() ? "сбой" : "ждём"));
+  }
+
+  draw();
+  for (const [ms, fetches] of [
+    [1999, 1],
+    [1, 2],
+    [3999, 2],
+    [1, 3],
+  ] as const) {
+    await vi.advanceTimersByTimeAsync(ms);
+    draw();
+    expect(fetchFeature).toHaveBeenCalledTimes(fetches);
+  }
+
+  fetchFeature.mockResolvedValue("страница");
+  module.startAfresh();
+  draw();
+  expect(drawn.at(-1)).toBe("ждём");
+  await vi.advanceTimersByTimeAsync(0);
+  expect([drawn.at(-1), fetchFeature.mock.calls.length]).toEqual(["страница", 4]);
+});
+
+test("held calls outlast a failed load and run in order, but for those that were cleared", async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { said, feature } = recorder();
+  const calls = holdCalls(lazyModule(vi.fn(async () => feature).mockRejectedValueOnce(new Error("offline"))));
+  const say = (text: string) => calls.run((loaded) => loaded.say(text));
+
+  say("забыто");
+  calls.clear();
+  say("раз");
+  await vi.advanceTimersByTimeAsync(0);
+  say("два");
+  expect(said).toEqual([]);
+
+  await vi.runAllTimersAsync();
+  say("три");
+  expect(said).toEqual(["раз", "два", "три"]);
 });
 
 test("a late-bound method does nothing until its target exists, and then answers for it", () => {

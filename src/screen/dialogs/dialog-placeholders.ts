@@ -3,15 +3,21 @@ import { buildButton } from "../../core/dom/button";
 
 const BUSY = { role: "status", "aria-live": "polite", "aria-busy": true };
 
-/** What stands in a dialog's place while its module loads, or when there is nothing to draw. */
-export function renderDialogPlaceholder(title: string, line: string, className?: string): HTMLElement {
+/** What stands in a dialog's place until its module has loaded. A phone has no Escape, so it needs the button. */
+export function renderDialogPlaceholder(
+  title: string,
+  line: string,
+  onClose: () => void,
+  className?: string,
+): HTMLElement {
   return buildElement("div", { class: classNames("modal", className), ...BUSY }, [
     buildElement("div", { class: "modal-title" }, [title]),
     buildElement("div", { class: "modal-line modal-copy" }, [line]),
+    buildElement("div", { class: "modal-actions" }, [buildButton("btn btn-secondary", "Закрыть", onClose)]),
   ]);
 }
 
-/** A call whose window failed to load has no button to end it, and a phone has no Escape. */
+/** While its window loads, a call has a bar in place of the button that would end it. */
 export function renderCallPlaceholder(failed: boolean, onClose: () => void): HTMLElement {
   return buildElement("div", { class: "modal modal-screen modal-screen-status", ...BUSY, "aria-busy": !failed }, [
     buildElement("div", { class: "screen-title" }, ["Звонок"]),

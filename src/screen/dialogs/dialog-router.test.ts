@@ -7,7 +7,7 @@ import { createFocusKeeper } from "../focus-keeper";
 import { createDialogRouter } from "./dialog-router";
 import { lazyRoute } from "./dialog-routes";
 
-test("a dialog is retried at the next render, then made and focused once, and disposed when it closes", async () => {
+test("a dialog that failed to load is tried again at its next opening, then made and focused once, and disposed when it closes", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const view = { root: buildElement("div", {}, ["окно"]), focus: vi.fn(), dispose: vi.fn() };
   const createView = vi.fn(() => view);
@@ -33,7 +33,8 @@ test("a dialog is retried at the next render, then made and focused once, and di
   await vi.waitFor(() => expect(document.body.textContent).toBe("не вышло"));
   expect(fetchModule).toHaveBeenCalledOnce();
 
-  store.set({});
+  store.set({ modal: null });
+  store.set({ modal: { kind: "invite_user", peer: "1" } });
   await vi.waitFor(() => expect(view.focus).toHaveBeenCalled());
   store.set({ modal: { kind: "invite_user", peer: "1", message: "Выберите чат" } });
   await Promise.resolve();

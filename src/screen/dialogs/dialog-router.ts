@@ -6,8 +6,7 @@ import type { DialogRoute, DialogView } from "./dialog-view";
 interface OpenDialog {
   identity: readonly unknown[];
   view: DialogView | null;
-  placeholder: HTMLElement | null;
-  loading: boolean;
+  placeholder?: { root: HTMLElement; failed: boolean };
 }
 
 interface DialogRouterOptions {
@@ -26,12 +25,11 @@ export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
     closed?.view?.dispose?.();
   }
 
-  async function load(dialog: OpenDialog, lazy: NonNullable<DialogRoute["lazy"]>): Promise<void> {
-    dialog.loading = true;
-    if (!(await lazy.load())) dialog.placeholder = lazy.placeholder(true);
-    // Still marked as loading: the redraw that shows a failure must not itself be the retry.
-    if (dialog === open) redraw();
-    dialog.loading = false;
+  function renderPlaceholder(dialog: OpenDialog, { module, placeholder }: NonNullable<DialogRoute["lazy"]>): Surface {
+    module.want(redraw);
+    const failed = module.hasFailed();
+    if (dialog.placeholder?.failed !== failed) dialog.placeholder = { root: placeholder(failed), failed };
+    return dialog.placeholder;
   }
 
   /** The open dialog, or its placeholder; null when no dialog is open. */
@@ -41,18 +39,13 @@ export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
     if (!current || !sameInputs(open?.identity, identity)) close();
     if (!current) return null;
 
-    open ??= { identity, view: null, placeholder: null, loading: false };
-    const dialog = open;
-    dialog.view ??= current.create?.() ?? null;
-    if (dialog.view) {
-      dialog.view.update?.(state);
-      return dialog.view;
+    if (!open) {
+      open = { identity, view: null };
+      current.lazy?.module.startAfresh();
     }
-    if (current.lazy) {
-      dialog.placeholder ??= current.lazy.placeholder(false);
-      if (!dialog.loading) void load(dialog, current.lazy);
-    }
-    return dialog.placeholder && { root: dialog.placeholder };
+    open.view ??= current.create?.() ?? null;
+    open.view?.update?.(state);
+    return open.view ?? (current.lazy ? renderPlaceholder(open, current.lazy) : null);
   }
 
   return { renderModal };

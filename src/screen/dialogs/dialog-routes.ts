@@ -29,7 +29,7 @@ export function lazyRoute<Module>(
   placeholder: (failed: boolean) => HTMLElement,
 ): DialogRoute {
   const loaded = module.peek();
-  return { identity, create: loaded && (() => create(loaded)), lazy: { load: module.load, placeholder } };
+  return { identity, create: loaded && (() => create(loaded)), lazy: { module, placeholder } };
 }
 
 function contextMenuRoute(payload: ContextMenuPayload, actions: AppActions): DialogRoute {
@@ -47,7 +47,7 @@ function forwardRoute(state: AppState, modal: ModalOf<"forward_select">, actions
     forwardPicker,
     [forwardDraftsSignature(modal)],
     ({ renderForwardSelectModal }) => renderForwardSelectModal(state, modal, actions),
-    (failed) => renderDialogPlaceholder("Переслать", line(failed), "modal-forward"),
+    (failed) => renderDialogPlaceholder("Переслать", line(failed), actions.onCloseModal, "modal-forward"),
   );
 }
 
@@ -57,7 +57,7 @@ function viewerRoute(state: AppState, modal: ModalOf<"file_viewer">, actions: Ap
     fileViewer,
     [modal],
     ({ renderFileViewerHeavyModal }) => renderFileViewerHeavyModal(state, modal, actions),
-    (failed) => renderDialogPlaceholder("Файл", line(failed), "modal-viewer modal-deferred"),
+    (failed) => renderDialogPlaceholder("Файл", line(failed), actions.onCloseModal, "modal-viewer modal-deferred"),
   );
 }
 
@@ -67,7 +67,7 @@ function secondaryRoute(modal: SecondaryModal, actions: AppActions): DialogRoute
     secondaryDialogs,
     secondaryModalIdentity(modal),
     ({ renderSecondaryModal }) => renderSecondaryModal(modal, actions),
-    (failed) => renderDialogPlaceholder(SECONDARY_TITLES[modal.kind], line(failed)),
+    (failed) => renderDialogPlaceholder(SECONDARY_TITLES[modal.kind], line(failed), actions.onCloseModal),
   );
 }
 

@@ -1,3 +1,4 @@
+import type { LazyModule } from "../../core/async/lazy-module";
 import type { AppState } from "../../core/model/app-state";
 import type { Surface } from "../focus-keeper";
 
@@ -19,8 +20,7 @@ export interface DialogRoute {
   create: (() => DialogView) | null;
   /** For a dialog from a lazily loaded module. */
   lazy?: {
-    /** Resolves to null when the load fails. */
-    load: () => Promise<unknown>;
+    module: Pick<LazyModule<unknown>, "want" | "startAfresh" | "hasFailed">;
     placeholder: (failed: boolean) => HTMLElement;
   };
 }

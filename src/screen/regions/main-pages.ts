@@ -30,7 +30,7 @@ export function createMainPages({ host, actions, redraw }: MainPagesOptions) {
 
   function renderLazyPage(state: AppState, name: Exclude<PageName, "main">, entered: boolean): void {
     const placeholder = name === "help" ? HELP_PLACEHOLDER : PAGE_PLACEHOLDER;
-    slots[name] ??= createPageSlot({ loadPage: loaders[name], placeholder, redraw });
+    slots[name] ??= createPageSlot({ loadPage: loaders[name], placeholder, takesFocus: true, redraw });
     slots[name].show(host, state, entered);
   }
 

@@ -14,41 +14,34 @@ export interface SlotPlaceholder {
 interface PageSlotOptions {
   loadPage: () => Promise<PageHandle>;
   placeholder: SlotPlaceholder;
+  /** Whether opening the page moves the focus to it. */
+  takesFocus: boolean;
   /** Draws the screen again from the latest state, so that a late page appears only where it is still wanted. */
   redraw: () => void;
 }
 
 /** The place of one lazily loaded page: a placeholder until the page arrives, then the page for good. */
-export function createPageSlot({ loadPage, placeholder, redraw }: PageSlotOptions) {
+export function createPageSlot({ loadPage, placeholder, takesFocus, redraw }: PageSlotOptions) {
   const page = lazyModule(loadPage);
   const loadingText = buildElement("div", { class: `msg msg-sys ${placeholder.textClass}` });
   const spinner = buildElement("span", { class: "spinner" });
   const loadingShell = buildElement("div", { class: placeholder.shellClass }, [spinner, loadingText]);
-  let isLoading = false;
-  let loadFailed = false;
   let focusWhenReady = false;
 
-  async function loadPageSlot(force: boolean): Promise<void> {
-    if (isLoading || (loadFailed && !force)) return;
-    isLoading = true;
-    spinner.hidden = false;
-    setText(loadingText, placeholder.loading);
-    loadFailed = (await page.load()) === null;
-    isLoading = false;
-    spinner.hidden = true;
-    if (loadFailed) setText(loadingText, placeholder.failed);
-    else redraw();
+  function renderPlaceholder(): HTMLElement {
+    const failed = page.hasFailed();
+    spinner.hidden = failed;
+    setText(loadingText, failed ? placeholder.failed : placeholder.loading);
+    return loadingShell;
   }
 
-  /** A failed load is tried again only when the page is `entered` anew. */
-  function show(host: HTMLElement, state: AppState, entered: boolean): void {
-    focusWhenReady ||= entered;
-    const handle = page.peek();
-    setChildren(host, [handle?.root ?? loadingShell]);
-    if (!handle) {
-      void loadPageSlot(entered);
-      return;
-    }
+  /** `opened` tells that the user has just come to the page. */
+  function show(host: HTMLElement, state: AppState, opened: boolean): void {
+    if (opened) page.startAfresh();
+    focusWhenReady ||= opened && takesFocus;
+    const handle = page.want(redraw);
+    setChildren(host, [handle?.root ?? renderPlaceholder()]);
+    if (!handle) return;
     handle.update(state);
     if (!focusWhenReady) return;
     focusWhenReady = false;

@@ -1,5 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
-import { setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
+import { createChangeDetector, setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
@@ -48,17 +48,21 @@ function getRightPanelShell(onClose: () => void): RightPanelShell {
 export function createRightPanel({ rightCol, actions, redraw }: RightPanelOptions) {
   const { shell, title, body } = getRightPanelShell(actions.onCloseRightPanel);
   const loaders = panelPageLoaders(actions);
+  const createSlot = (kind: ChatKind) =>
+    // The panel must not take the focus from the composer.
+    createPageSlot({ loadPage: loaders[kind], placeholder: PLACEHOLDER, takesFocus: false, redraw });
   const slots: Partial<Record<ChatKind, PageSlot>> = {};
+  const showsAnother = createChangeDetector();
 
   return function renderRightPanel(state: AppState, target: ChatTarget | null): void {
+    const opened = showsAnother(target?.kind, target?.id);
     document.body.classList.toggle("has-right-col", target !== null);
     setHidden(rightCol, !target);
     setAttribute(rightCol, "aria-hidden", String(!target));
     setChildren(rightCol, [target && shell]);
     if (!target) return;
     setText(title, targetKindLabel(target));
-    slots[target.kind] ??= createPageSlot({ loadPage: loaders[target.kind], placeholder: PLACEHOLDER, redraw });
-    // The panel is never "entered": it must not take the focus from the composer.
-    slots[target.kind]?.show(body, withRightPanelTarget(state, target), false);
+    slots[target.kind] ??= createSlot(target.kind);
+    slots[target.kind]?.show(body, withRightPanelTarget(state, target), opened);
   };
 }

@@ -4,6 +4,7 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { getClientMeta } from "../../core/platform/identity/client-meta";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
 import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
+import { LAZY_IMPORT_ERROR } from "../../core/platform/updates/lazy-import-recovery";
 import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
 import { STABILITY_HOLD_EVENT } from "../../core/platform/updates/stability-hold";
 import { asRecord, asText } from "../../core/readers";
@@ -69,6 +70,10 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   }
 
   function onWorkerError(error: string): void {
+    if (error.startsWith(LAZY_IMPORT_ERROR)) {
+      store.set({ status: "Не удалось загрузить часть приложения" });
+      return;
+    }
     const status = `Service Worker: ${error}`;
     if (error) store.set({ status, pwaPushStatus: status });
   }

@@ -1,10 +1,10 @@
 import type { ChatRenderer } from "../../../chat/render-chat";
-import { lazyModule } from "../../../core/async/lazy-module";
 import { buildElement } from "../../../core/dom/build-element";
-import { setChildren, setText } from "../../../core/dom/reconcile";
+import { createChangeDetector, setChildren, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
+import type { ChatTarget } from "../../../core/model/chat-target";
 import { getDrawnTarget } from "../../../core/model/state/selected-chat";
-import { recoverFromLazyImportError } from "../../../core/platform/updates/lazy-import-recovery";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../../core/store";
 
 interface ChatRendererLoaderOptions {
@@ -18,26 +18,26 @@ interface ChatRendererLoaderOptions {
  * right after that screen, while the client connects and signs in.
  */
 export function createChatRendererLoader({ store, chatHost, fetchRenderer }: ChatRendererLoaderOptions) {
-  const standIn = buildElement("div", { class: "msg msg-sys" }, ["Загрузка чата…"]);
-
-  const renderer = lazyModule(fetchRenderer, {
-    onError(error) {
-      setText(standIn, "Не удалось загрузить чат");
-      recoverFromLazyImportError(error, "chat_renderer");
-    },
-  });
+  const standIn = buildElement("div", { class: "msg msg-sys" });
+  const renderer = recoverableModule("chat_renderer", fetchRenderer);
+  const openedAnother = createChangeDetector();
 
   /** A whole store pass, not just a redraw: the effects of opening a chat look at its drawn lines. */
-  function replaceStandIn(): void {
+  function drawAgain(): void {
     if (standIn.isConnected) store.set({});
+  }
+
+  function renderStandIn(target: ChatTarget | null): void {
+    if (target && openedAnother(target.kind, target.id)) renderer.startAfresh();
+    if (target) renderer.want(drawAgain);
+    setText(standIn, renderer.hasFailed() ? "Не удалось загрузить чат" : "Загрузка чата…");
+    setChildren(chatHost, [target && standIn]);
   }
 
   function renderChat(state: AppState): void {
     const loaded = renderer.peek();
-    const waiting = !loaded && getDrawnTarget(state) !== null;
     if (loaded) loaded.renderChat(state);
-    else setChildren(chatHost, [waiting && standIn]);
-    if (waiting) renderer.whenLoaded(replaceStandIn);
+    else renderStandIn(getDrawnTarget(state));
   }
 
   return { renderChat, hideChat: () => renderer.peek()?.hideChat(), preload: renderer.preload };

@@ -1,5 +1,6 @@
 import type { ChatSearchUiFeature, ChatSearchUiOptions } from "../../../chat/search/search-feature";
 import { createChatSearchPanel, withChatSearchQuery } from "../../../chat/search/search-panel";
+import { holdCalls } from "../../../core/async/held-calls";
 import { lazyModule } from "../../../core/async/lazy-module";
 
 type Command = (search: ChatSearchUiFeature) => void;
@@ -8,29 +9,23 @@ type Command = (search: ChatSearchUiFeature) => void;
 export function createChatSearchUiLoader(options: ChatSearchUiOptions): ChatSearchUiFeature {
   const { store } = options;
   const panel = createChatSearchPanel(options);
-  // Unlike calls waiting on a load, these outlive a failed one, but not the search that they were given to.
-  let queued: Command[] = [];
-
   const feature = lazyModule(async () => {
     const { createChatSearchUiFeature } = await import("../../../chat/search/search-feature");
-    const search = createChatSearchUiFeature(options);
-    for (const command of queued.splice(0)) command(search);
-    return search;
+    return createChatSearchUiFeature(options);
   });
+  const commands = holdCalls(feature);
 
   store.subscribe(() => {
-    if (!store.get().chatSearchOpen) queued = [];
+    // What was entered into one search is not meant for the next.
+    if (!store.get().chatSearchOpen) commands.clear();
   });
 
   function run(command: Command, showMeanwhile?: () => void): void {
-    const search = feature.peek();
-    if (search) {
-      command(search);
-      return;
+    if (!feature.peek()) {
+      showMeanwhile?.();
+      feature.startAfresh();
     }
-    showMeanwhile?.();
-    queued.push(command);
-    feature.preload();
+    commands.run(command);
   }
 
   /** Text typed during the load is not selected, or the next key would wipe it. */

@@ -48,7 +48,7 @@ export function createPwaFeaturesLoader(options: PwaFeaturesOptions) {
       // An early call is not repeated: the feature sends the preference by itself when it starts.
       syncNotifyPrefsToServiceWorker: () => loadedFeatures()?.notify.syncNotifyPrefsToServiceWorker(),
     },
-    startDeferredBoot: () => scheduleIdle(features.preload),
+    startDeferredBoot: () => scheduleIdle(features.keepTrying),
     enablePush: async () => (await loadPush()).enablePush(),
     disablePush: async () => (await loadPush()).disablePush(),
     endPushSubscription: async () => (await features.load())?.push.endSubscription(),

@@ -26,7 +26,7 @@ export function createPwaUpdateLoader(options: PwaUpdateOptions) {
   }
 
   return {
-    startDeferredBoot: () => scheduleIdle(feature.preload),
+    startDeferredBoot: () => scheduleIdle(feature.keepTrying),
     applyPwaUpdateNow,
     forcePwaUpdate,
     forceUpdateReload,

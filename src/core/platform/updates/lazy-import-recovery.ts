@@ -6,6 +6,9 @@ import { hasLiveWork } from "./live-work";
 import { reloadPage } from "./reload";
 import { isStabilityHoldActive } from "./stability-hold";
 
+/** What the report of a module that failed to load begins with. */
+export const LAZY_IMPORT_ERROR = "lazy_import:";
+
 const RECOVERED_KEY = "tolvira_lazy_import_recover_v1";
 /** Each browser words a failed module fetch in its own way. */
 const CHUNK_LOAD_SIGNS = /chunkloaderror|dynamically imported module|importing a module script failed/i;
@@ -20,7 +23,7 @@ function isChunkLoadError(error: unknown): boolean {
  */
 export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"): boolean {
   if (!isChunkLoadError(error)) return false;
-  dispatchPwaEvent("tolvira:pwa-sw-error", { error: `lazy_import:${tag}:${errorSummaryText(error)}` });
+  dispatchPwaEvent("tolvira:pwa-sw-error", { error: `${LAZY_IMPORT_ERROR}${tag}:${errorSummaryText(error)}` });
 
   // Offline, recovery would throw away the cached app with nothing to replace it.
   if (!navigator.onLine || isStabilityHoldActive() || hasLiveWork()) return false;

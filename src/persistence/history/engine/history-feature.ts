@@ -121,8 +121,12 @@ export function createHistoryFeature(options: HistoryOptions) {
     newest.request(key, { prefetchBefore: true });
   }
 
-  function scheduleBackground(name: "scheduleWarmup" | "scheduleBackfill"): void {
-    if (store.get().netLeader) background.whenLoaded((work) => work[name]());
+  function scheduleWarmup(): void {
+    if (store.get().netLeader) background.want(scheduleWarmup)?.scheduleWarmup();
+  }
+
+  function scheduleBackfill(): void {
+    if (store.get().netLeader) background.want(scheduleBackfill)?.scheduleBackfill();
   }
 
   function hasPendingActivityForUpdate(): boolean {
@@ -186,8 +190,8 @@ export function createHistoryFeature(options: HistoryOptions) {
     requestMoreHistory: older.requestMoreHistory,
     maybeAutoLoadMoreOnScroll: older.maybeAutoLoadMoreOnScroll,
     maybeFillViewport: older.maybeFillViewport,
-    scheduleWarmup: () => scheduleBackground("scheduleWarmup"),
-    scheduleBackfill: () => scheduleBackground("scheduleBackfill"),
+    scheduleWarmup,
+    scheduleBackfill,
     hasPendingActivityForUpdate,
     clearPendingRequests,
     onDisconnect,

@@ -6,7 +6,7 @@ import { createHeaderStack } from "./header";
 import type { SidebarSurface, SidebarSurfaceContext } from "./surface";
 import { createSurfaceSlot } from "./surface-slot";
 
-export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: () => void): SidebarSurface {
+export function createDesktopSidebar(context: SidebarSurfaceContext, redraw: () => void): SidebarSurface {
   const { actions, searchBar, chatlist } = context;
   const renderHeader = createHeaderStack();
   const renderToolbar = buildSidebarHeaderToolbar(actions);
@@ -16,7 +16,7 @@ export function createDesktopSidebar(context: SidebarSurfaceContext, onLoaded: (
     className: "sidebar-desktop-tabs-loading",
     loadingText: "Загрузка вкладки…",
     failureText: "Не удалось загрузить вкладку",
-    onLoaded,
+    redraw,
   });
 
   function renderSidebarGroupsTab(model: SidebarModel): HTMLElement {

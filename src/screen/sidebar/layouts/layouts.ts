@@ -19,25 +19,25 @@ function lazySurface(options: SurfaceSlotOptions<SidebarSurface>): SidebarSurfac
 /** The sidebar is first drawn under the sign-in page, so a layout's module is there before anyone looks. */
 export function createSidebarLayouts(
   context: SidebarSurfaceContext,
-  onLoaded: () => void,
+  redraw: () => void,
 ): Record<SidebarLayout, SidebarSurface> {
   const mountSidebarMobile = lazySurface({
     fetchSurface: async () => (await import("./mobile")).createMobileSidebar(context),
     className: "sidebar-mobile-loading",
     loadingText: "Загрузка панели…",
     failureText: "Не удалось загрузить боковую панель",
-    onLoaded,
+    redraw,
   });
   const mountSidebarStandalone = lazySurface({
     fetchSurface: async () => (await import("./standalone")).createStandaloneSidebar(context),
     className: "sidebar-standalone-loading",
     loadingText: "Загрузка PWA-панели…",
     failureText: "Не удалось загрузить PWA-панель",
-    onLoaded,
+    redraw,
   });
   return {
     mobile: mountSidebarMobile,
     standalone: mountSidebarStandalone,
-    desktop: createDesktopSidebar(context, onLoaded),
+    desktop: createDesktopSidebar(context, redraw),
   };
 }

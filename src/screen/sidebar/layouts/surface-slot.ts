@@ -8,17 +8,17 @@ export interface SurfaceSlotOptions<Surface> {
   className: string;
   loadingText: string;
   failureText: string;
-  /** Called when the surface has arrived; the pass that follows decides whether it is still wanted. */
-  onLoaded: () => void;
+  /** Draws the sidebar again; that pass decides whether the surface is still wanted. */
+  redraw: () => void;
 }
 
 interface SidebarSurfaceSlot<Surface> {
-  /** The loaded surface; while there is none, null, and a load is under way. */
+  /** The loaded surface; while there is none, null, and the slot sees to its loading. */
   get: () => Surface | null;
   renderPlaceholder: (textEnding?: string) => HTMLElement;
 }
 
-/** A part of the sidebar that is fetched when first drawn. Each pass that misses it tries again. */
+/** A part of the sidebar that is fetched when first drawn. */
 export function createSurfaceSlot<Surface>(options: SurfaceSlotOptions<Surface>): SidebarSurfaceSlot<Surface> {
   const { className, loadingText, failureText } = options;
   const module = lazyModule(options.fetchSurface);
@@ -28,31 +28,11 @@ export function createSurfaceSlot<Surface>(options: SurfaceSlotOptions<Surface>)
     { class: `pane-section sidebar-empty ${className}`, role: "status", "aria-live": "polite", "aria-busy": true },
     [line],
   );
-  let loading = false;
-  let failed = false;
-  let ending = "";
-
-  const writeLine = () => setText(line, (failed ? failureText : loadingText) + ending);
-
-  async function load(): Promise<void> {
-    if (loading || module.peek()) return;
-    loading = true;
-    failed = (await module.load()) === null;
-    loading = false;
-    if (failed) writeLine();
-    else options.onLoaded();
-  }
-
-  function get(): Surface | null {
-    void load();
-    return module.peek();
-  }
 
   function renderPlaceholder(textEnding = ""): HTMLElement {
-    ending = textEnding;
-    writeLine();
+    setText(line, (module.hasFailed() ? failureText : loadingText) + textEnding);
     return placeholder;
   }
 
-  return { get, renderPlaceholder };
+  return { get: () => module.want(options.redraw), renderPlaceholder };
 }
