@@ -48,7 +48,7 @@ test("a toast offers two actions at most, and never its dismissal", () => {
   expect(texts(".hdr-status-actions")).toEqual([]);
 });
 
-test("a render between press and release replaces no button", () => {
+test("until a toast is answered its question stays, and no render replaces a button", () => {
   const { draw, all, texts } = mount();
   const toast = { message: "Удалено", kind: "info" as const, actions: [{ id: "undo", label: "Отмена" }] };
   draw({ toast });
@@ -56,6 +56,8 @@ test("a render between press and release replaces no button", () => {
   draw({ toast, status: "Нет соединения", conn: "disconnected" });
   expect(all("button").filter((button) => !before.includes(button))).toEqual([]);
   expect(all(".hdr-action[disabled]").map(({ dataset }) => dataset.action)).toEqual(CALLS);
+  expect(texts(".hdr-status")).toEqual(["Удалено"]);
+  draw({ toast: null, status: "Нет соединения" });
   expect(texts(".hdr-status")).toEqual(["Нет соединения"]);
 });
 

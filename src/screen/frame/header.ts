@@ -80,9 +80,11 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
   const chatMenu = actionButton("chat-topbar-menu", "Меню чата", "menu");
 
   return (state, { showAuthButton, showCallActions, showChatMenu }) => {
-    setText(status, state.status);
-    setAttribute(status, "title", state.status || null);
-    setAttribute(status, "data-toast", state.toast?.message === state.status ? state.toast.kind : null);
+    // The buttons of a toast would say nothing without its question, so a newer status waits for their answer.
+    const text = state.toast?.actions.length ? state.toast.message : state.status;
+    setText(status, text);
+    setAttribute(status, "title", text || null);
+    setAttribute(status, "data-toast", state.toast?.message === text ? state.toast.kind : null);
 
     const shownCalls = showCallActions ? calls : [];
     for (const button of shownCalls) setDisabled(button, !canStartCall(state));
