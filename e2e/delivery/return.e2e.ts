@@ -1,9 +1,9 @@
 import { expect } from "@playwright/test";
-import { openChat, say, scrollChatTo } from "../support/chat";
+import { composer, openChat, openChatToWrite, say, scrollChatTo } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { chatRow, line, sidebarTab } from "../support/locators";
-import { reloadAs } from "../support/sign-in";
+import { chatRow, line, sidebarTab, signInPage } from "../support/locators";
+import { reloadAs, signIn } from "../support/sign-in";
 
 test("what changed in the open chat while the tab was hidden shows on return, and the reader's place stays", async ({
   anna,
@@ -84,4 +84,61 @@ test("after every return, rows show what was written meanwhile and how many mess
     await expect(chatRow(page, group.id).getByLabel(`Непрочитано: ${3 * round}`)).toBeVisible();
     await sidebarTab(page, "Контакты").click();
   }
+});
+
+test("a message and a file that are sent before the session is resumed go out once it is", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Ты где?");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const chooser = page.waitForEvent("filechooser");
+  await page.locator(".composer-attach").click();
+  const admit = gateway.holdReplies("auth_ok");
+  await setTabHidden(page, true);
+  await (await chooser).setFiles({ name: "Билет.txt", mimeType: "text/plain", buffer: Buffer.from("a") });
+  await setTabHidden(page, false);
+  await page.getByRole("dialog").getByRole("button", { name: "Отправить" }).click();
+  await say(page, "Иду");
+  await expect(composer(page)).toHaveValue("");
+  await expect(page.locator(".msg", { hasText: "Иду" })).toBeVisible();
+
+  admit();
+  await expect(page.locator(".msg", { hasText: "Иду" })).toContainText("✓");
+  await gateway.waitFor("file_offer");
+  expect(gateway.received("send")).toMatchObject([{ to: boris.id, text: "Иду" }]);
+});
+
+test("a message that waits for its author's return goes out in no other name", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(vera, boris);
+  seed.message(boris, anna, "Ты где?");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const admit = gateway.holdReplies("auth_ok");
+  await setTabHidden(page, true);
+  await setTabHidden(page, false);
+  await say(page, "Иду");
+  await expect(line(page, "Иду")).toBeVisible();
+  await expect(signInPage(page)).toBeVisible();
+  await page.getByRole("button", { name: "Другой аккаунт" }).click();
+  admit();
+  await signIn(page, vera);
+  await openChatToWrite(page, boris);
+  await say(page, "Это Вера");
+  await expect(page.locator(".msg", { hasText: "Это Вера" })).toContainText("✓");
+  expect(gateway.received("send", vera)).toHaveLength(1);
+
+  await reloadAs(page, anna);
+  await expect.poll(() => gateway.received("send", anna)).toMatchObject([{ text: "Иду" }]);
 });

@@ -2,17 +2,35 @@
 
 import type { Send } from "./model/frames/gateway-message";
 import type { NowOrNeverFrame } from "./model/frames/now-or-never";
-import { isSignedInAndConnected } from "./model/state/account/online";
-import { SIGN_IN_FIRST, withAuthModal } from "./model/state/dialogs";
+import { isReturning, isSignedInAndConnected } from "./model/state/account/online";
+import { SIGN_IN_FIRST, signInModeFor, withAuthModal } from "./model/state/dialogs";
+import { isSessionResumeBlocked } from "./platform/identity/resume-block";
+import { getSessionToken } from "./platform/identity/session-token";
 import type { Store } from "./store";
 
 export const NO_CONNECTION = "Нет соединения";
 export const CHOOSE_CHAT = "Выберите контакт или чат слева";
+export const SIGN_IN_UNDER_WAY = "Авторизация… подождите";
+const ACTIVE_ELSEWHERE = "Сессия активна в другом окне. Чтобы продолжить здесь — войдите снова.";
 
-export function requireSignedIn(store: Store): boolean {
-  const { authed } = store.get();
-  if (!authed) store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
-  return authed;
+/** While a held session is being resumed, the sign-in page would only take away what the user is at. */
+export function requireSignedIn(store: Store, tellToWait = () => store.set({ status: SIGN_IN_UNDER_WAY })): boolean {
+  const { authed, authRememberedId } = store.get();
+  if (authed) return true;
+  if (!getSessionToken()) {
+    store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
+  } else if (isSessionResumeBlocked()) {
+    const mode = signInModeFor(authRememberedId);
+    store.set((state) => withAuthModal(state, { mode, message: ACTIVE_ELSEWHERE }));
+  } else {
+    tellToWait();
+  }
+  return false;
+}
+
+/** For what is kept until it can go out: a user who is just coming back goes on as if they had never left. */
+export function requireUser(store: Store): boolean {
+  return isReturning(store.get()) || requireSignedIn(store);
 }
 
 export function requireThat(store: Store, condition: boolean, refusal: string): boolean {

@@ -1,7 +1,6 @@
 import { pickFiles } from "../../core/dom/fields/pick-files";
-import { requireConnected } from "../../core/guards";
+import { requireConnectedAndAuthed } from "../../core/guards";
 import type { Store } from "../../core/store";
-import { promptSignIn } from "../../realtime/sign-in/sign-in-prompt";
 import type { OpenFileSendModal } from "./file-send-modal";
 import { requireChat } from "./require-chat";
 
@@ -13,11 +12,7 @@ interface AttachButtonOptions {
 
 export function createAttachButtonFeature({ store, attachBtn, openFileSendModal }: AttachButtonOptions) {
   function attach(): void {
-    if (!requireConnected(store)) return;
-    if (!store.get().authed) {
-      promptSignIn(store);
-      return;
-    }
+    if (!requireConnectedAndAuthed(store)) return;
     const target = requireChat(store);
     if (target) pickFiles({ multiple: true }, (files) => openFileSendModal(files, target));
   }

@@ -1,8 +1,7 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { NO_CONNECTION } from "../../core/guards";
+import { NO_CONNECTION, requireSignedIn } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { Store } from "../../core/store";
-import { promptSignIn } from "../../realtime/sign-in/sign-in-prompt";
 
 const REFUSAL_TOAST_MS = 4500;
 
@@ -12,10 +11,10 @@ export function resolveRecordingTarget(
   showToast: ShowToast,
   texts: { signingIn: string; noChat: string },
 ): ChatTarget | null {
-  const { conn, authed, selected, modal } = store.get();
+  const { conn, selected, modal } = store.get();
   const timeoutMs = REFUSAL_TOAST_MS;
   if (conn !== "connected") showToast(NO_CONNECTION, { kind: "warn", timeoutMs });
-  else if (!authed) promptSignIn(store, () => showToast(texts.signingIn));
+  else if (!requireSignedIn(store, () => showToast(texts.signingIn))) return null;
   else if (!selected) showToast(texts.noChat, { timeoutMs });
   else if (modal && modal.kind !== "context_menu") showToast("Сначала закройте окно", { timeoutMs });
   else return selected;

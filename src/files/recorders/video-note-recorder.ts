@@ -1,7 +1,6 @@
 import { stopEvent } from "../../core/dom/stop-event";
-import { CHOOSE_CHAT } from "../../core/guards";
+import { CHOOSE_CHAT, SIGN_IN_UNDER_WAY } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
-import { SIGN_IN_UNDER_WAY } from "../../realtime/sign-in/sign-in-prompt";
 import { deniedAdvice, lostTracksAdvice, pictureAdvice, systemRefusalAdvice } from "./camera-advice";
 import { requestDesktopMediaPermissions } from "./capture/media-permissions";
 import { VIDEO_NOTE } from "./note-formats";

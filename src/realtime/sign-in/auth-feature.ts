@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { fieldValue } from "../../core/dom/fields/field-value";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
-import { withAuthModal } from "../../core/model/state/dialogs";
+import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
   canUnlockSessionWithTouchId,
@@ -12,7 +12,6 @@ import {
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
-import { signInModeFor } from "./signed-out-state";
 
 const LEADER_GRACE_MS = 3000;
 

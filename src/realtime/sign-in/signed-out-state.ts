@@ -1,13 +1,9 @@
-import type { AppState, AuthMode } from "../../core/model/app-state";
+import type { AppState } from "../../core/model/app-state";
 import { createBlankState } from "../../core/model/state/blank-state";
-import { withAuthModal } from "../../core/model/state/dialogs";
+import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { resetNavigation } from "../../core/model/state/navigation";
 import { resetSidebarState } from "../../core/model/state/sidebar";
 import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
-
-export function signInModeFor(rememberedId: string | null): AuthMode {
-  return rememberedId ? "login" : "register";
-}
 
 /** The server has ended the session. The chats, their folders and the outbox stay: the same user may well come back. */
 export function withSessionEnded(state: AppState, rememberedId: string | null): AppState {

@@ -1,5 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
+import { isReturning } from "../../core/model/state/account/online";
 import { isPageHidden } from "../../core/platform/tab-probes";
 
 /** Most returns to the tab take less: a connection and one answer. */
@@ -14,13 +15,13 @@ export function createUnseenReturn(redraw: () => void) {
     isLate = true;
     redraw();
   }, UNSEEN_MS);
-  let isReturning = false;
+  let wasReturning = false;
   let isLate = false;
 
   function startWaiting(): void {
     isLate = false;
     patience.cancel();
-    if (isReturning && !isPageHidden()) patience.schedule();
+    if (wasReturning && !isPageHidden()) patience.schedule();
   }
 
   document.addEventListener("visibilitychange", () => {
@@ -29,10 +30,12 @@ export function createUnseenReturn(redraw: () => void) {
     if (wasLate) redraw();
   });
 
-  return function isUnseenReturn({ authed, selfId, authMode }: AppState): boolean {
-    const wasReturning = isReturning;
-    isReturning = !authed && selfId !== null && authMode === "auto";
-    if (isReturning !== wasReturning) startWaiting();
-    return isReturning && !isLate;
+  return function isUnseenReturn(state: AppState): boolean {
+    const returning = isReturning(state);
+    if (returning !== wasReturning) {
+      wasReturning = returning;
+      startWaiting();
+    }
+    return returning && !isLate;
   };
 }

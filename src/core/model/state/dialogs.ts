@@ -12,6 +12,10 @@ interface AuthModalOptions {
   message?: string;
 }
 
+export function signInModeFor(rememberedId: string | null): AuthMode {
+  return rememberedId ? "login" : "register";
+}
+
 export function withModal(state: AppState, modal: ModalState | null): AppState {
   return { ...state, modal };
 }

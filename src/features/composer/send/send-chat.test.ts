@@ -57,6 +57,7 @@ test.each<[Partial<AppState>, SendChatOptions, string]>([
   [{}, { mode: "schedule", scheduleAt: 2e12 }, "Сообщение запланировано"],
   [{}, { mode: "when_online" }, "Сообщение будет отправлено, когда контакт в сети"],
   [{ conn: "disconnected" }, {}, "Нет соединения: сообщение в очереди"],
+  [{ authed: false, authMode: "auto" }, {}, "Сообщение в очереди"],
   [{ outbox: { [PEER_KEY]: [outboxEntry("earlier")] } }, {}, "Сообщение в очереди"],
 ])("with %o and %o the message waits", (state, options, status) => {
   const { store, sendChat, frames } = composing("hi", state);

@@ -1,9 +1,10 @@
-import { CHOOSE_CHAT } from "../../../core/guards";
+import { CHOOSE_CHAT, requireUser } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
+import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import { nowMs, nowSeconds } from "../../../core/platform/clock";
@@ -17,7 +18,6 @@ import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
 import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry } from "../../../persistence/outbox/outbox-records";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
-import { promptSignIn } from "../../../realtime/sign-in/sign-in-prompt";
 
 interface SendChatDependencies {
   store: Store;
@@ -39,11 +39,6 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     return false;
   }
 
-  function askToSignIn(): false {
-    promptSignIn(store);
-    return false;
-  }
-
   function resetComposer(text: string): void {
     setComposerText(text);
     focusComposer();
@@ -52,7 +47,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   /** The line changes only when the server confirms the edit. */
   function saveEdit(editing: EditingState, text: string): boolean {
     const id = serverMessageId(editing);
-    if (store.get().conn !== "connected") return refuse("Нет соединения: нельзя изменить сообщение");
+    if (!isSignedInAndConnected(store.get())) return refuse("Нет соединения: нельзя изменить сообщение");
     if (!id) return refuse("Нельзя изменить это сообщение");
     if (!send({ type: "message_edit", id, text })) return refuse("Нет соединения: изменения не отправлены");
     store.set({ status: "Сохраняем изменения…", editing: null, input: editing.prevDraft });
@@ -66,7 +61,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     const mustWait = Boolean(waiting.scheduleAt || waiting.whenOnline) || hasBacklog(before, chatKey);
     const written =
       !mustWait &&
-      before.conn === "connected" &&
+      isSignedInAndConnected(before) &&
       send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
     const entry: OutboxEntry = written
       ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: nowMs() }
@@ -108,7 +103,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
 
     if (!text) return false;
     if (text.length > appMsgMaxLen) return refuse(`Слишком длинное сообщение (${text.length}/${appMsgMaxLen})`);
-    if (!state.authed) return askToSignIn();
+    if (!requireUser(store)) return false;
     if (!target) return refuse(CHOOSE_CHAT);
     if (options.mode === "schedule" && !scheduleAt) return refuse("Некорректная дата отправки");
     // A forward or a scheduled post that lands in the chat must not overwrite the message being edited there.

@@ -1,10 +1,9 @@
-import { CHOOSE_CHAT } from "../../../core/guards";
+import { CHOOSE_CHAT, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type HelperDraft, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
 import { isOfflineContact } from "../../../core/model/state/account/online";
-import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import type { Store } from "../../../core/store";
 
@@ -48,7 +47,6 @@ function sendMenuItems(state: AppState, { target, text }: SendMenuDraft): Contex
 
 function withScheduleDialog(state: AppState, draft: SendMenuDraft): AppState {
   const text = draft.text.trimEnd();
-  if (!state.authed) return withAuthModal(state, { message: SIGN_IN_FIRST });
   if (isEditing(state, draft.target)) return { ...state, status: FINISH_EDITING_FIRST };
   if (!text) return { ...state, status: "Введите сообщение" };
   const labels = isSelfChat(state, draft.target) && { title: "Напоминание", confirmLabel: "Создать" };
@@ -86,7 +84,7 @@ export function createComposerSendMenuFeature({ store, getComposerRawText, markU
   }
 
   function openSendScheduleModalWithDraft(draft: SendMenuDraft): void {
-    if (!store.get().modal) store.set((state) => withScheduleDialog(state, draft));
+    if (!store.get().modal && requireSignedIn(store)) store.set((state) => withScheduleDialog(state, draft));
   }
 
   function clearSendMenuDraft(): void {

@@ -1,8 +1,8 @@
+import { requireUser } from "../../../core/guards";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { SIGN_IN_FIRST, withAuthModal } from "../../../core/model/state/dialogs";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
@@ -39,11 +39,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** Answers whether the file was taken; when it was not, the status line or the sign-in dialog says why. */
   function sendFile(file: File | null, target: ChatTarget | null, caption = ""): boolean {
-    const { authed, selfId } = store.get();
-    if (!authed || !selfId) {
-      store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
-      return false;
-    }
+    const { selfId } = store.get();
+    if (!requireUser(store) || !selfId) return false;
     if (!file) return refuse("Выберите файл");
     if (!target) return refuse("Выберите адресата");
     const refusal = getUploadRefusal(store.get(), file, target);

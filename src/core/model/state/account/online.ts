@@ -6,6 +6,11 @@ export function isSignedInAndConnected(state: AppState): boolean {
   return state.authed && state.conn === "connected";
 }
 
+/** Between a lost connection and the sign-in with the session that is still held. */
+export function isReturning({ authed, selfId, authMode }: AppState): boolean {
+  return !authed && selfId !== null && authMode === "auto";
+}
+
 /** Only for such a chat can a message wait until the other side comes online. */
 export function isOfflineContact({ friends }: AppState, { kind, id }: ChatTarget): boolean {
   return kind === "dm" && friends.some((friend) => friend.id === id && !friend.online);
