@@ -139,6 +139,16 @@ test("a loaded chat that is opened before its catch-up gets the divider at the m
   }
 });
 
+test("messages missed in a drop get a divider of their own, though the last one before it was not yet reported", () => {
+  const friend = { id: PEER_ID, online: true, unread: 1, last_seen_at: null };
+  const chat = openChat(series(5), { lastRead: { [PEER_KEY]: { id: 5 } } });
+  chat.store.set({ friends: [friend], conversations: { [PEER_KEY]: series(6) } });
+  chat.store.set((state) => withAllHistoryPending(patchHistorySync(state, PEER_KEY, confirmedNow())));
+  const conversations = { [PEER_KEY]: series(8) };
+  chat.store.set((state) => patchHistorySync({ ...state, conversations }, PEER_KEY, confirmedNow()));
+  expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
+});
+
 const file = { name: "a.zip", size: 9 };
 const fileMessage = (id: number) => incoming(id, { attachment: { kind: "file", fileId: "f", ...file } });
 const transfer: FileTransfer = {

@@ -1,29 +1,43 @@
-import type { AppState } from "../../core/model/app-state";
+import type { LastReadMark } from "../../core/model/chat-view";
+import type { FriendEntry } from "../../core/model/directory";
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { ChatView } from "../chat-view";
 import { computeUnreadDivider, NO_DIVIDER, type UnreadDivider } from "../lines/unread-divider";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
+/** What tells the unread messages of one chat from the read ones. */
+interface ReadBefore {
+  friends: readonly FriendEntry[];
+  lastRead: LastReadMark | undefined;
+}
+
+/** Whatever was unread among the drawn messages has its divider already. */
+function allRead(drawn: readonly ChatMessage[]): ReadBefore {
+  const newest = drawn.findLast((message) => serverMessageId(message) !== null);
+  return { friends: [], lastRead: newest && { id: serverMessageId(newest) ?? 0 } };
+}
+
 /**
  * Pins the unread divider to its message, so that it stays while the read mark moves on. A preview, a stored
  * copy or the lines from before a drop may lack that message, and opening a chat already counts as reading it: until
- * the server has answered, nothing is pinned and the counts from before the opening or the drop are used.
+ * the server has answered, nothing is pinned, and what had been read before the opening or the drop decides.
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
-  let countsBefore: Pick<AppState, "friends" | "lastRead"> | null = null;
+  let readBefore: ReadBefore | null = null;
 
   return function placeUnreadDivider(view: ChatView, virtualStart: number, atEnd: boolean): UnreadDivider {
     const { state, key, target, msgs, searchActive, history } = view;
-    const { friends, lastRead } = state;
+    const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
-    if (runtime.drawn?.key !== key) countsBefore = { friends, lastRead };
-    else if (!isComplete) countsBefore ??= { friends, lastRead };
+    if (runtime.drawn?.key !== key) readBefore = { friends: state.friends, lastRead };
+    else if (!isComplete) readBefore ??= allRead(runtime.drawn.msgs);
 
     if (runtime.unreadPin?.key !== key) runtime.unreadPin = null;
     const pin = runtime.unreadPin;
     // What arrives under the reader's eyes is no news that a divider would have to point out.
-    const isWatched = !countsBefore && atEnd && !view.covered && !isPageHidden();
+    const isWatched = !readBefore && atEnd && !view.covered && !isPageHidden();
     if (isWatched && !pin) return NO_DIVIDER;
 
     const divider = computeUnreadDivider({
@@ -31,13 +45,12 @@ export function createUnreadDividerPlacer(host: Element) {
       searchActive,
       virtualStart,
       selected: target,
-      friends: countsBefore?.friends ?? [],
-      lastRead: (countsBefore?.lastRead ?? lastRead)[key],
+      ...(readBefore ?? { friends: [], lastRead }),
       savedAnchor: pin?.anchor,
     });
     if (isWatched && pin) divider.unreadCount = pin.count;
     if (!isComplete) return divider;
-    countsBefore = null;
+    readBefore = null;
     if (divider.anchor?.msgKey) {
       runtime.unreadPin = { key, anchor: divider.anchor, count: divider.unreadCount, mayGo: pin?.mayGo ?? false };
     }
