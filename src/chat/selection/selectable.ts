@@ -41,8 +41,9 @@ export function storedMessages(lines: readonly ChatMessage[]): ChatMessage[] {
 }
 
 /** An own message that waits for its time, or for its contact to come online. */
-export function isHeldBack({ kind, localId, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
-  return kind === "out" && Boolean(localId) && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
+export function isHeldBack({ id, localId, status, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
+  const isWaiting = Boolean(localId) && !id && status === "queued";
+  return isWaiting && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
 }
 
 export function resolveChatSelection(state: AppState): ResolvedChatSelection | null {

@@ -71,6 +71,11 @@ test("a message that its author deletes leaves the selection, and the last one e
 
 test.each([
   ["a message that waits for its contact", [unsent("a", { whenOnline: true })], ["send-now"]],
+  [
+    "one that has waited for its contact and is sent",
+    [outgoing(1, { localId: "a", whenOnline: true, status: "delivered" })],
+    ["forward", "copy", "delete", "pin"],
+  ],
   ["a stored message", [incoming(1)], ["forward", "copy", "delete", "pin"]],
   ["one of each", [incoming(1), unsent("a", { whenOnline: true })], ["forward", "copy", "send-now", "delete", "pin"]],
 ])("the bar offers what can be done with %s", (_, lines, actions) => {

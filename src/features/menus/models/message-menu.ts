@@ -1,4 +1,5 @@
 import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
+import { isHeldBack } from "../../../chat/selection/selectable";
 import { ellipsize } from "../../../core/format/ellipsize";
 import { fileBadge } from "../../../core/format/files/file-badge";
 import { captionFromText } from "../../../core/format/message-preview";
@@ -14,7 +15,6 @@ import {
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { KIB } from "../../../core/units";
 import { findTransfer } from "../../../files/transfers/known-file";
-import { outboxScheduleGraceMs } from "../../../persistence/outbox/drain-plan";
 import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
 import { findRepliesToMessage } from "../message-replies";
 import { type ItemGroup, item, type MenuModel, needsServer } from "./menu-model";
@@ -44,12 +44,12 @@ function needsComposer({ editing }: AppState, message: ChatMessage) {
   return { disabled: message.kind === "sys" || editing !== null };
 }
 
-function scheduleItems({ authed }: AppState, { kind, scheduleAt = 0, localId }: ChatMessage): ItemGroup {
-  if (kind !== "out" || scheduleAt <= Date.now() + outboxScheduleGraceMs) return [];
-  const disabled = !authed || !localId;
+function heldBackItems({ authed }: AppState, message: ChatMessage): ItemGroup {
+  if (!isHeldBack(message)) return [];
+  const disabled = !authed;
   return [
     item("msg_send_now", "Отправить сейчас", "⚡", { disabled }),
-    item("msg_schedule_edit", "Изменить время…", "🗓", { disabled }),
+    !message.whenOnline && item("msg_schedule_edit", "Изменить время…", "🗓", { disabled }),
   ];
 }
 
@@ -119,7 +119,7 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
     subject,
     reactionBar: { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
     groups: [
-      scheduleItems(state, message),
+      heldBackItems(state, message),
       conversationItems(state, subject),
       [pinItem(state, subject), own && editItem(state, message)],
       [message.attachment?.kind === "file" && downloadItem(state, message.attachment)],
