@@ -1,8 +1,9 @@
 import { expect, type Page } from "@playwright/test";
-import { openChat, scrollChatTo } from "../support/chat";
+import { composer, openChat, scrollChatTo, sendButton } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line, sidebarTab } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { openTab } from "../support/sign-in";
 
 const rowBadge = (page: Page, id: string) => chatRow(page, id).first().locator(".row-unread");
@@ -45,6 +46,29 @@ test("a burst that the reader watches is read, though the chat is left at once",
   await expect(rowBadge(elsewhere, group.id)).toHaveCount(0);
 });
 
+test("missed messages are read also above a line that still waits to be sent", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.message(boris, group, "Первое");
+  const page = await openAs(anna);
+  await openChat(page, group);
+  await composer(page).fill("Через час");
+  await chooseFromMenu(sendButton(page), "composer_send_schedule");
+  await page.getByRole("button", { name: "Запланировать" }).click();
+  await expect(line(page, "Через час")).toBeInViewport();
+
+  const comeBack = gateway.goDown();
+  const { id } = seed.message(boris, group, "Второе", { unread: true, ts: Date.now() / 1000 - 60 });
+  comeBack();
+  await expect(line(page, "Второе")).toBeInViewport({ timeout: 15_000 });
+  await expect.poll(() => gateway.received("message_read", anna).at(-1)?.up_to_id).toBe(id);
+});
+
 for (const kind of ["group", "contact"] as const) {
   test(`new messages of a ${kind} are read when the reader gets to them, also under an open menu`, async ({
     anna,
@@ -62,15 +86,16 @@ for (const kind of ["group", "contact"] as const) {
     await expect(line(page, "Сообщение 1")).toBeAttached();
 
     await scrollChatTo(page, -600);
-    const unread = seed.messages(boris, to, 30, { live: true });
-    await expect(page.locator(".chat-jump-badge")).toHaveText("30");
+    seed.messages(boris, to, 30, { live: true });
+    const { id: fileId } = await seed.file(boris, to, { name: "План.txt", bytes: "1", live: true });
+    await expect(page.locator(".chat-jump-badge")).toHaveText("31");
     // The first click leads to the unread divider.
     for (const text of ["Сообщение 1", "Сообщение 30"]) {
       await page.locator(".chat-jump").click();
       await expect(line(page, text).last()).toBeInViewport();
     }
     await expect(rowBadge(page, chat.id)).toHaveCount(0);
-    await expect.poll(lastReadId).toBe(unread.at(-1)?.id);
+    await expect.poll(lastReadId).toBe(fileId);
 
     await line(page, "Сообщение 30").last().click({ button: "right" });
     await expect(page.getByRole("menu")).toBeVisible();

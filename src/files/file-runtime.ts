@@ -2,7 +2,6 @@ import type { ShowToast } from "../core/appearance/toast-feature";
 import type { ReportIncident } from "../core/diagnostics/report-incident";
 import type { FileMeta } from "../core/model/files";
 import type { GatewayMessage, Send } from "../core/model/frames/gateway-message";
-import type { ChatMessage } from "../core/model/message";
 import type { DeviceCaps } from "../core/platform/device/device-caps";
 import { onPwaEvent } from "../core/platform/service-worker/window-events";
 import { asText } from "../core/readers";
@@ -38,8 +37,6 @@ export interface FileRuntimeOptions {
   scheduleSaveFileTransfers: () => void;
   flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
-  recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
-  maybeSendMessageRead: (peerId: string, upToId?: number) => void;
 }
 
 /** Builds the features that move files, keep them on the device and show their previews, and ties them together. */

@@ -34,8 +34,6 @@ export function fileRuntime(state: Partial<AppState> = {}, caps: Partial<DeviceC
     scheduleSaveFileTransfers: vi.fn(),
     flushSaveFileTransfers: vi.fn(),
     markChatAutoScroll: vi.fn(),
-    recordRoomLastReadEntry: vi.fn(),
-    maybeSendMessageRead: vi.fn(),
   });
 
   return {

@@ -13,14 +13,14 @@ const VIEW_INSET_PX = 4;
 
 export interface ReadReports {
   recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
-  maybeSendMessageRead: (peerId: string, messageId: number) => void;
+  maybeSendMessageRead: (peerId: string, messageId: ChatMessage["id"]) => void;
 }
 
-function lowestVisibleMessage(host: Element, msgs: readonly ChatMessage[]): ChatMessage | undefined {
+/** Only ids from the server tell how far a chat was read, and a line that waits to be sent has none. */
+function lowestStoredMessageInView(host: Element, msgs: readonly ChatMessage[]): ChatMessage | undefined {
   const line = locateLines(host, VIEW_INSET_PX).visible.at(-1);
-  let index = line ? lastIndexOfLine(line) : -1;
-  while (msgs[index]?.kind === "sys") index -= 1;
-  return msgs[index];
+  const seen = line ? msgs.slice(0, lastIndexOfLine(line) + 1) : [];
+  return seen.findLast((message) => serverMessageId(message) !== null);
 }
 
 /** Reports the lowest message that the user can see as read. */
@@ -32,11 +32,10 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
     const target = getSelectedTargetAllowingMenu(state);
     if (!target || isChatSearchActive(state)) return;
     const key = conversationKey(target);
-    const message = lowestVisibleMessage(host, state.conversations[key] ?? []);
+    const message = lowestStoredMessageInView(host, state.conversations[key] ?? []);
     if (!message) return;
-    const id = serverMessageId(message);
-    if (target.kind !== "dm") reports.recordRoomLastReadEntry(key, message);
-    else if (id !== null) reports.maybeSendMessageRead(target.id, id);
+    if (target.kind === "dm") reports.maybeSendMessageRead(target.id, message.id);
+    else reports.recordRoomLastReadEntry(key, message);
   }
 
   const readUpdate = createDebouncer(() => {

@@ -16,8 +16,6 @@ export function wireFiles(app: AppContext): void {
     scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
     flushSaveFileTransfers: features.savers.flushSaveFileTransfers,
     markChatAutoScroll: features.historyFeature.markChatAutoScroll,
-    recordRoomLastReadEntry: features.readReceiptsFeature.recordRoomLastReadEntry,
-    maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
   };
   const fetchRuntime = async () => (await import("../../../files/file-runtime")).createFileRuntime(options);
   provideAll(createFileRuntimeLoader(fetchRuntime));

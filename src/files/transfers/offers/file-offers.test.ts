@@ -25,8 +25,6 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
     nextTransferId: () => "ft-1",
     scheduleSaveFileTransfers() {},
     showToast: vi.fn(),
-    recordRoomLastReadEntry: vi.fn(),
-    maybeSendMessageRead: vi.fn(),
   };
   const offers = createFileOffersFeature(options);
   const receive = (fields = {}) =>
@@ -42,8 +40,8 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
   return { ...options, offers, receive };
 }
 
-test("an offer into the open chat is shown once, read and silently accepted", () => {
-  const { store, send, receive, showToast, maybeSendMessageRead, wishes } = setUp();
+test("an offer into the open chat is shown once and silently accepted", () => {
+  const { store, send, receive, showToast, wishes } = setUp();
   receive({ text: "look" });
   receive({ text: "look" });
   expect(store.get()).toMatchObject({
@@ -54,7 +52,6 @@ test("an offer into the open chat is shown once, read and silently accepted", ()
   });
   expect(send.mock.calls).toEqual([[{ type: "file_accept", file_id: "f", transport: "http" }]]);
   expect(wishes.isAsked("f")).toBe(false);
-  expect(maybeSendMessageRead).toHaveBeenCalledWith(PEER_ID, 7);
   expect(showToast).not.toHaveBeenCalled();
 });
 
@@ -63,10 +60,9 @@ test.each([
   ["x".repeat(81), `${"x".repeat(77)}…`],
   [" ", "файл"],
 ])("an offer of %j into another chat is announced as %s", (name, shown) => {
-  const { receive, showToast, recordRoomLastReadEntry } = setUp();
+  const { receive, showToast } = setUp();
   receive({ room: "r", name });
   expect(showToast).toHaveBeenCalledWith(`Входящий файл: ${shown}`, { kind: "info", timeoutMs: 7000 });
-  expect(recordRoomLastReadEntry).not.toHaveBeenCalled();
 });
 
 test("a background tab raises a system notification, unless the chat is muted", () => {

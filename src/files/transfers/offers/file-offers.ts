@@ -13,7 +13,6 @@ import {
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -35,8 +34,6 @@ interface FileOffersOptions {
   fileGet: Pick<FileGetQueue, "enqueue" | "awaitAnswer">;
   scheduleSaveFileTransfers: () => void;
   showToast: ShowToast;
-  recordRoomLastReadEntry: (chatKey: string, message: ChatMessage) => void;
-  maybeSendMessageRead: (peerId: string, upToId?: number) => void;
 }
 
 function readOffer(frame: GatewayMessage): FileOffer {
@@ -163,10 +160,6 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     }));
 
     announceFileOffer(store.get(), offer, chatKey, options.showToast);
-    if (getSelectedChatKey(store.get()) === chatKey) {
-      if (offer.room) options.recordRoomLastReadEntry(chatKey, message);
-      else options.maybeSendMessageRead(offer.from, message.id ?? undefined);
-    }
     acceptOrList(offer);
   }
 
