@@ -1,6 +1,8 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
+import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
+import { statusLine } from "../support/locators";
 import { menu, openMenuOn } from "../support/menus";
 
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
@@ -34,6 +36,24 @@ test("a long post leaves its preview in sight on a low screen", async ({ anna, b
   const actions = await page.locator(".board-editor-actions").boundingBox();
   const preview = await page.locator(".board-editor-preview").boundingBox();
   expect((actions?.y ?? 0) - (preview?.y ?? 0)).toBeGreaterThanOrEqual(60);
+});
+
+test("a phone's header grows for a failure only", async ({ anna, boris, gateway, openAs }) => {
+  const refusal = "Вы не участник этого чата (примите приглашение или попросите добавить вас)";
+  const { device } = standInMeetingService();
+  const page = await openChatToWrite(await openAs(anna, { ...device, phone: true }), boris);
+  const height = await heightOf(page, ".hdr");
+  gateway.push(anna, { type: "message_edited", id: 999, text: "" });
+  await expect(statusLine(page)).toHaveText("Сообщение изменено (обновится после синхронизации)");
+  expect(await heightOf(page, ".hdr")).toBe(height);
+
+  gateway.push(anna, { type: "message_edited", ok: false, reason: refusal });
+  await expect(statusLine(page)).toContainText(refusal);
+  const { clientHeight, scrollHeight } = await statusLine(page).evaluate((line) => ({
+    clientHeight: line.clientHeight,
+    scrollHeight: line.scrollHeight,
+  }));
+  expect(clientHeight).toBe(scrollHeight);
 });
 
 test("the list of chats offers no button that would open it", async ({ anna, boris, openAs }) => {

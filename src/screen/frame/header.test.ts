@@ -39,6 +39,24 @@ test.each<[string, Partial<AppState>, string[]]>([
   expect(all(".hdr [data-action]").map(({ dataset }) => dataset.action)).toEqual(actions);
 });
 
+test.each([
+  ["Файл предложен: Отчёт за год.pdf", true],
+  ["Сообщение будет отправлено, когда контакт в сети", true],
+  ["Доступно обновление веб-клиента (применится автоматически)", true],
+  ["Не удалось изменить сообщение: too_late", false],
+  ["Ошибка файла: файл уже удалён с сервера", false],
+  ["Сообщение не отправлено: Вам запрещено писать в чате", false],
+  ["На доске писать может только владелец", false],
+  ["Сначала завершите редактирование", false],
+])("«%s» may be cut short: %j, and never as a toast", (status, routine) => {
+  const { draw, all } = mount();
+  const isCut = () => all(".hdr-status-routine").length > 0;
+  draw({ status });
+  expect(isCut()).toBe(routine);
+  draw({ status, toast: { message: status, kind: "info", actions: [] } });
+  expect(isCut()).toBe(false);
+});
+
 test("a toast offers two actions at most, and never its dismissal", () => {
   const { draw, texts } = mount();
   const actions = ["dismiss", "a", "b", "c"].map((id) => ({ id, label: id }));

@@ -15,6 +15,7 @@ import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
 import { getHeaderNavModel, type HeaderNavModel } from "./header-nav-model";
+import { isRoutineStatus } from "./routine-status";
 
 const MAX_TOAST_ACTIONS = 2;
 
@@ -82,9 +83,11 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
   return (state, { showAuthButton, showCallActions, showChatMenu }) => {
     // The buttons of a toast would say nothing without its question, so a newer status waits for their answer.
     const text = state.toast?.actions.length ? state.toast.message : state.status;
+    const toastKind = state.toast?.message === text ? state.toast.kind : null;
     setText(status, text);
     setAttribute(status, "title", text || null);
-    setAttribute(status, "data-toast", state.toast?.message === text ? state.toast.kind : null);
+    setAttribute(status, "data-toast", toastKind);
+    status.classList.toggle("hdr-status-routine", !toastKind && isRoutineStatus(text));
 
     const shownCalls = showCallActions ? calls : [];
     for (const button of shownCalls) setDisabled(button, !canStartCall(state));
