@@ -3,6 +3,7 @@ import { createFileActionsFeature } from "../files/attach/file-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
 import { createSidebarToolsActions, mergeSettingsUiActions } from "./action-groups";
 import type { AppContext } from "./app-context";
+import { openChatCommands } from "./loaders/chat/open-chat-commands";
 import type { DeferredPageActions } from "./loaders/navigation-deferred";
 
 function buildSettingsActions({ store, features }: AppContext, pageActions: DeferredPageActions) {
@@ -40,6 +41,8 @@ function buildSettingsActions({ store, features }: AppContext, pageActions: Defe
 /** Binds every callback of the screen to the feature that serves it. */
 export function buildAppActions(app: AppContext, pageActions: DeferredPageActions): AppActions {
   const { store, features } = app;
+  const schedule = openChatCommands(app, "scheduleSubmitFeature");
+  const forwarding = openChatCommands(app, "forwardActions");
   return {
     ...buildSettingsActions(app, pageActions),
 
@@ -63,9 +66,9 @@ export function buildAppActions(app: AppContext, pageActions: DeferredPageAction
     onCloseModal: features.closeModalFeature.closeModal,
     onConfirmModal: features.modalSubmitFeature.confirmSubmit,
     onContextMenuAction: features.contextMenuActionsFeature.handleContextMenuAction,
-    onSendSchedule: features.scheduleSubmitFeature.sendScheduleSubmit,
-    onSendScheduleWhenOnline: features.scheduleSubmitFeature.sendScheduleWhenOnlineSubmit,
-    onForwardSend: features.forwardActions.sendForwardToTargets,
+    onSendSchedule: schedule.sendScheduleSubmit,
+    onSendScheduleWhenOnline: schedule.sendScheduleWhenOnlineSubmit,
+    onForwardSend: forwarding.sendForwardToTargets,
     onCallAccept: features.callsFeature.acceptCall,
     onCallDecline: features.callsFeature.declineCall,
 
@@ -102,7 +105,7 @@ export function buildAppActions(app: AppContext, pageActions: DeferredPageAction
     ...createFileActionsFeature({
       store,
       fileOffers: features.fileOffers,
-      fileSendModal: features.fileSendModalFeature,
+      fileSendModal: openChatCommands(app, "fileSendModalFeature"),
       onAutoDownloadPrefsReloaded: features.autoDownloadCachePolicyFeature.setAutoDownloadPrefsCache,
     }),
     onFileViewerNavigate: features.fileViewer.navigate,
@@ -111,7 +114,7 @@ export function buildAppActions(app: AppContext, pageActions: DeferredPageAction
     onFileViewerRecover: features.fileViewer.recoverCurrent,
     onFileViewerDownload: features.fileDownloadActions.beginDownload,
     onFileViewerShare: features.fileViewerActions.shareFromFileViewer,
-    onFileViewerForward: features.forwardActions.forwardFromFileViewer,
+    onFileViewerForward: forwarding.forwardFromFileViewer,
     onFileViewerDelete: features.fileViewerActions.deleteFromFileViewer,
 
     onSearchQueryChange: pageActions.onSearchQueryChange,

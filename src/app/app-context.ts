@@ -15,18 +15,12 @@ type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Ke
  * Nothing may be called, or sent, while the features are still being built.
  */
 export function createAppContext(root: HTMLElement, store: Store, layout: AppLayout) {
-  const built: Partial<Features> = {};
-  const features = membersOnDemand<LateBoundFeatures>((key) => lateBound(() => built[key as keyof Features]));
+  let built: Partial<Features> = {};
+  const features = membersOnDemand<LateBoundFeatures>((key) => lateBound(() => built[key as keyof Features], key));
 
-  /** Puts a feature behind its key, and hands it back for use within its own area. */
-  function provide<Key extends keyof Features>(key: Key, feature: Features[Key]): Features[Key] {
-    built[key] = feature;
-    return feature;
-  }
-
-  /** The same for the several features that one factory returns, each under its own key. */
-  function provideAll(group: Partial<Features>): void {
-    Object.assign(built, group);
+  /** Called once, with what all the areas have built. */
+  function provide(all: Features): void {
+    built = all;
   }
 
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
@@ -41,7 +35,6 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
     deviceCaps: detectDeviceCaps(),
     features,
     provide,
-    provideAll,
     singleRequests,
     lostChanges,
     send: lostChanges.send,

@@ -1,6 +1,7 @@
 import type { ChatSurfaceDeferredActions } from "../chat/actions/deferred-actions";
 import type { ChatClickGuard } from "../chat/gestures/click-guard";
 import type { PinnedMessagesUiActions } from "../chat/pins/pinned-actions";
+import type { ChatRenderer } from "../chat/render-chat";
 import type { ChatBottom } from "../chat/scroll/chat-bottom";
 import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
 import type { VirtualHistoryFeature } from "../chat/scroll/virtual-history";
@@ -9,6 +10,7 @@ import type { ChatSearchSyncFeature } from "../chat/search/search-sync";
 import type { ChatSelectionFeature } from "../chat/selection/chat-selection";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
+import type { LazyModule } from "../core/async/lazy-module";
 import type { TabNotifier } from "../core/model/tab-notifier";
 import type { BoardPostFeature } from "../features/board-editor/board-post";
 import type { BoardEditorPreviewFeature } from "../features/board-editor/board-preview";
@@ -61,7 +63,20 @@ import type { PwaFeaturesLoader } from "./loaders/shell/pwa-features";
 import type { PwaUpdateLoader } from "./loaders/shell/pwa-update";
 import type { UserActivity } from "./user-activity";
 
-/** Every feature that another area reaches, under the key by which it is reached. */
+/** What arrives with the code of the open chat, and is missing until then. */
+export interface OpenChatFeatures {
+  chatRenderer: ChatRenderer;
+  chatSelectionFeature: ChatSelectionFeature;
+  chatClickGuard: ChatClickGuard;
+  chatSurfaceActions: ChatSurfaceDeferredActions;
+  composerSendMenuFeature: ComposerSendMenuFeature;
+  scheduleSubmitFeature: ScheduleSubmitFeature;
+  forwardActions: ForwardActions;
+  boardEditorPreviewFeature: BoardEditorPreviewFeature;
+  fileSendModalFeature: FileSendModalFeature;
+}
+
+/** Every feature that another area reaches, under the key by which it is reached. All are there once the app is built. */
 export interface Features extends FileFeatures {
   // The page
   toastFeature: ToastFeature;
@@ -85,11 +100,11 @@ export interface Features extends FileFeatures {
   avatarFeature: AvatarFeature;
 
   // Files, beside the transfers and previews of FileFeatures
-  fileSendModalFeature: FileSendModalFeature;
   fileViewer: FileViewerFeature;
   fileViewerActions: Record<keyof FileViewerActions, () => void>;
 
   // The open chat
+  openChat: LazyModule<OpenChatFeatures>;
   chatRenderer: ChatRendererLoader;
   chatBottom: ChatBottom;
   chatJumpFeature: ChatJumpFeature;
@@ -98,9 +113,6 @@ export interface Features extends FileFeatures {
   chatSearchUiFeature: ChatSearchUiFeature;
   chatSearchSyncFeature: ChatSearchSyncFeature;
   emojiPopoverFeature: EmojiPopoverLoader;
-  chatSelectionFeature: ChatSelectionFeature;
-  chatClickGuard: ChatClickGuard;
-  chatSurfaceActions: ChatSurfaceDeferredActions;
 
   // Navigation and the sidebar
   pageNavigationFeature: PageNavigationFeature;
@@ -117,10 +129,6 @@ export interface Features extends FileFeatures {
   composerFocus: ComposerFocus;
   editingFeature: EditingFeature;
   composerHelperDraftFeature: ComposerHelperDraftFeature;
-  composerSendMenuFeature: ComposerSendMenuFeature;
-  scheduleSubmitFeature: ScheduleSubmitFeature;
-  forwardActions: ForwardActions;
-  boardEditorPreviewFeature: BoardEditorPreviewFeature;
   boardSchedule: SharedSchedule;
   boardPostFeature: BoardPostFeature;
 

@@ -31,35 +31,36 @@ export function mountApp(root: HTMLElement): void {
   const layout = createAppLayout(root, { iosStandalone: isIosStandalone() });
   const app = createAppContext(root, store, layout);
 
-  // The page, the device and the server
-  wirePage(app);
-  wireLocalState(app);
-  wireHistory(app);
-  const gateway = wireConnection(app);
-  wireDiagnostics(app, gateway);
+  const page = { ...wirePage(app), ...wireLocalState(app), ...wireHistory(app) };
+  const connection = wireConnection(app);
+  app.provide({
+    ...page,
+    ...connection,
+    ...wireDiagnostics(app, connection.gateway),
 
-  // The open conversation
-  wireChat(app);
-  wireChatSearch(app);
-  wireComposer(app);
-  wireEmoji(app);
-  wireBoardPosts(app);
+    // The open conversation
+    ...wireChat(app),
+    ...wireChatSearch(app),
+    ...wireComposer(app),
+    ...wireEmoji(app),
+    ...wireBoardPosts(app),
 
-  // Files
-  wireFiles(app);
-  wireViewer(app);
+    // Files
+    ...wireFiles(app),
+    ...wireViewer(app),
 
-  // Getting about
-  wireSidebar(app);
-  wireNavigation(app);
-  wireDialogs(app);
-  wireMenus(app);
+    // Getting about
+    ...wireSidebar(app),
+    ...wireNavigation(app),
+    ...wireDialogs(app),
+    ...wireMenus(app),
 
-  // Rooms, calls and the installed app
-  wireRooms(app);
-  wireCalls(app);
-  wireInstalledApp(app);
-  wireUpdates(app);
+    // Rooms, calls and the installed app
+    ...wireRooms(app),
+    ...wireCalls(app),
+    ...wireInstalledApp(app),
+    ...wireUpdates(app),
+  });
 
   finishAppBoot(app);
   fetchWhatFollows(app);
@@ -67,7 +68,7 @@ export function mountApp(root: HTMLElement): void {
 
 /** Code that the first screen does without, but the next one needs. */
 function fetchWhatFollows({ features }: AppContext): void {
-  features.chatRenderer.preload();
+  features.openChat.preload();
   features.fileRuntime.start();
   features.pwaFeatures.startDeferredBoot();
 }

@@ -1,7 +1,6 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { getPageId } from "../../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
-import type { Gateway } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
@@ -16,16 +15,18 @@ import type { AppContext } from "../app-context";
 import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
-export function wireConnection(app: AppContext): Gateway {
-  const { store, send, features, provide } = app;
+export function wireConnection(app: AppContext) {
+  const { store, send, features } = app;
   installAudioUnlock();
   const tabNotifier = getLazyTabNotifier();
   tabNotifier.install();
-  provide("tabNotifier", tabNotifier);
-  provide("incidentReporter", createIncidentReporter({ store, send }));
-  provide("authFeature", createAuthFeature({ store, send, announceLogout: features.gateway.announceLogout }));
-  provide("logoutFeature", buildLogout(app));
-  return provide("gateway", buildGateway(app));
+  return {
+    tabNotifier,
+    incidentReporter: createIncidentReporter({ store, send }),
+    authFeature: createAuthFeature({ store, send, announceLogout: features.gateway.announceLogout }),
+    logoutFeature: buildLogout(app),
+    gateway: buildGateway(app),
+  };
 }
 
 function buildGateway({ store, send, singleRequests, lostChanges, features }: AppContext) {

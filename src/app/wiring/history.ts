@@ -7,20 +7,18 @@ import type { AppContext } from "../app-context";
 export const SIGN_IN_CATCH_UP = { force: true, deltaLimit: 2000, prefetchBefore: true };
 
 /** Loading conversations, and remembering how far they have been read. */
-export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features, provide }: AppContext): void {
-  const receipts = provide("readReceiptsFeature", createReadReceiptsFeature({ store, send }));
+export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features }: AppContext) {
+  const readReceiptsFeature = createReadReceiptsFeature({ store, send });
   // Caught on its way down, since the gateway closes a hidden page's socket at the same event.
-  document.addEventListener("visibilitychange", receipts.sendWaitingReceipts, true);
-  provide(
-    "historyFeature",
-    createHistoryFeature({
-      store,
-      send,
-      deviceCaps,
-      reportIncident,
-      chatHost: layout.chatHost,
-      scrollToBottom: features.chatBottom.scrollChatToBottom,
-      wasCompensatedWithin: (ms) => wasViewportCompensatedWithin(layout.chatHost, ms),
-    }),
-  );
+  document.addEventListener("visibilitychange", readReceiptsFeature.sendWaitingReceipts, true);
+  const historyFeature = createHistoryFeature({
+    store,
+    send,
+    deviceCaps,
+    reportIncident,
+    chatHost: layout.chatHost,
+    scrollToBottom: features.chatBottom.scrollChatToBottom,
+    wasCompensatedWithin: (ms) => wasViewportCompensatedWithin(layout.chatHost, ms),
+  });
+  return { readReceiptsFeature, historyFeature };
 }

@@ -3,7 +3,7 @@ import { createLocalState } from "../../persistence/local-state/local-state";
 import type { AppContext } from "../app-context";
 
 /** What the device keeps for the user: drafts, lists and avatars, and the messages that wait to be sent. */
-export function wireLocalState({ store, send, reportIncident, features, provide, provideAll }: AppContext): void {
+export function wireLocalState({ store, send, reportIncident, features }: AppContext) {
   const { delivery, savers, outboxFeature, hydration, onStorageChange } = createLocalState({
     store,
     send,
@@ -12,7 +12,7 @@ export function wireLocalState({ store, send, reportIncident, features, provide,
     getComposerText: features.composerInputStateFeature.getComposerText,
     setComposerText: features.composerInputStateFeature.setComposerText,
   });
-  provideAll({ delivery, savers, outboxFeature, userLocalStateHydrationFeature: hydration });
-  provide("avatarFeature", createAvatarFeature({ store, send }));
   window.addEventListener("storage", ({ key }) => onStorageChange(key));
+  const avatarFeature = createAvatarFeature({ store, send });
+  return { delivery, savers, outboxFeature, userLocalStateHydrationFeature: hydration, avatarFeature };
 }

@@ -8,14 +8,14 @@ import type { AppContext } from "../app-context";
 import { installUserActivity } from "../user-activity";
 
 /** The page itself: its look, its toasts and the platform glue that every other area relies on. */
-export function wirePage({ store, layout, provide }: AppContext): void {
+export function wirePage({ store, layout }: AppContext) {
   applyTheme(store.get().theme);
   applyMessageView();
   for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", applyMessageView);
   installSidebarResize(layout.sidebar, layout.sidebarResizeHandle);
   installIosKeyboardAssistant(layout.input);
 
-  provide("toastFeature", createToastFeature({ store, toastHost: layout.toastHost })).installEventListeners();
-  provide("skinsFeature", createSkinsFeature({ store }));
-  provide("userActivity", installUserActivity());
+  const toastFeature = createToastFeature({ store, toastHost: layout.toastHost });
+  toastFeature.installEventListeners();
+  return { toastFeature, skinsFeature: createSkinsFeature({ store }), userActivity: installUserActivity() };
 }

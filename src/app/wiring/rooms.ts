@@ -6,32 +6,29 @@ import type { AppContext } from "../app-context";
 import { createRoomModerationLoader } from "../loaders/room-moderation";
 
 /** Creating and running groups and boards, contact requests and invitations. */
-export function wireRooms(app: AppContext): void {
-  const { store, send, showToast, features, provide } = app;
+export function wireRooms(app: AppContext) {
+  const { store, send, showToast, features } = app;
 
-  const { openConfirmModal } = provide(
-    "modalOpenersFeature",
-    createModalOpenersFeature({
-      store,
-      closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
-      resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
-      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
-    }),
-  );
+  const modalOpenersFeature = createModalOpenersFeature({
+    store,
+    closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+    resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
+    prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
+  });
 
   const commands = loadRoomCommandsWhenIdle(app);
-  provide("roomCreateSubmitFeature", commands);
-  provide("roomMembersSubmitFeature", commands);
-  provide("modalSubmitFeature", commands);
-  provide("authRequestsFeature", commands);
-  provide("groupBoardJoinFeature", commands);
-  provide("roomInviteResponsesFeature", commands);
-
+  const { openConfirmModal } = modalOpenersFeature;
   const { saveRoomInfo } = commands;
-  provide(
-    "roomModerationFeature",
-    createRoomModerationLoader({ store, send, showToast, openConfirmModal, saveRoomInfo }),
-  );
+  return {
+    modalOpenersFeature,
+    roomCreateSubmitFeature: commands,
+    roomMembersSubmitFeature: commands,
+    modalSubmitFeature: commands,
+    authRequestsFeature: commands,
+    groupBoardJoinFeature: commands,
+    roomInviteResponsesFeature: commands,
+    roomModerationFeature: createRoomModerationLoader({ store, send, showToast, openConfirmModal, saveRoomInfo }),
+  };
 }
 
 /** Fetched ahead of any click, so that a submit reads its dialog at the moment it is made. */

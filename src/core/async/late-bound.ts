@@ -22,11 +22,12 @@ export function callMethod(target: object, name: string, args: readonly unknown[
 
 /**
  * Stands in for an object that is built later. Each method looks its target up when it is called,
- * so it can be handed out at once; a call made before the target exists does nothing.
+ * so it can be handed out at once. A call made before the target exists is a mistake in the wiring, and throws.
  */
-export function lateBound<Target extends object>(getTarget: () => Target | undefined): Methods<Target> {
+export function lateBound<Target extends object>(getTarget: () => Target | undefined, key: string): Methods<Target> {
   return membersOnDemand((name) => (...args: unknown[]) => {
     const target = getTarget();
-    return target && callMethod(target, name, args);
+    if (!target) throw new Error(`${key}.${name} was called before ${key} was built`);
+    return callMethod(target, name, args);
   });
 }

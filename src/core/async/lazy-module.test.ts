@@ -91,14 +91,12 @@ test("held calls outlast a failed load and run in order, but for those that were
   expect(said).toEqual(["раз", "два", "три"]);
 });
 
-test("a late-bound method does nothing until its target exists, and then answers for it", () => {
-  const { said, feature } = recorder();
+test("a late-bound method answers for its target, and a call that comes before the target fails loudly", () => {
+  const { feature } = recorder();
   let target: typeof feature | undefined;
-  const { say } = lateBound(() => target);
+  const { say } = lateBound(() => target, "speaker");
 
-  say("рано");
+  expect(() => say("рано")).toThrow("speaker.say was called before speaker was built");
   target = feature;
-
   expect(say("пора")).toBe(1);
-  expect(said).toEqual(["пора"]);
 });

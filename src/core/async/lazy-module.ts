@@ -104,7 +104,9 @@ type Commands<Feature> = {
 };
 
 /** A facade whose methods load the feature and run as soon as it is there; their results are dropped. */
-export function deferredCommands<Feature extends object>(feature: LazyModule<Feature>): Commands<Feature> {
+export function deferredCommands<Feature extends object>(
+  feature: Pick<LazyModule<Feature>, "whenLoaded">,
+): Commands<Feature> {
   return membersOnDemand((name) => (...args: unknown[]) => {
     feature.whenLoaded((loaded) => callMethod(loaded, name, args));
   });

@@ -1,15 +1,18 @@
 import { requireConnected, requireSignedIn } from "../../core/guards";
 import type { AppActions } from "../../core/model/app-actions";
+import type { ChatTarget } from "../../core/model/chat-target";
 import type { AutoDownloadPrefs } from "../../core/model/files";
 import type { Store } from "../../core/store";
 import { loadAutoDownloadPrefs, saveAutoDownloadPrefs } from "../../persistence/file-cache/auto-download-prefs";
-import type { FileSendModalFeature } from "./file-send-modal";
 import { requireChat } from "./require-chat";
 
 interface FileActionsOptions {
   store: Store;
   fileOffers: { accept: (fileId: string) => void; reject: (fileId: string) => void; clearCompleted: () => void };
-  fileSendModal: FileSendModalFeature;
+  fileSendModal: {
+    confirmFileSend: (text: string) => void;
+    openFileSendModal: (files: File[], target: ChatTarget) => void;
+  };
   onAutoDownloadPrefsReloaded: (userId: string, prefs: AutoDownloadPrefs) => void;
 }
 

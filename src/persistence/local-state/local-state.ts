@@ -23,7 +23,7 @@ interface LocalStateOptions {
 
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
 export function createLocalState({ store, send, catchUp, reportIncident, ...composer }: LocalStateOptions) {
-  const delivery = createDelivery({ store, catchUp, savers: lateBound((): Savers => savers) });
+  const delivery = createDelivery({ store, catchUp, savers: lateBound((): Savers => savers, "savers") });
   const sharedOutbox = createSharedOutbox(store, delivery);
   const sharedSlices = createSharedSlices({ store, ...composer });
   const sharedTransfers = createSharedTransfers(store);

@@ -1,9 +1,11 @@
 import { deferredCommands } from "../../../core/async/lazy-module";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../../app-context";
+import { openChatCommands } from "./open-chat-commands";
 
 /** Reactions, pins, the search's buttons, answers to requests and the selection bar. */
-export function createChatSurfaceDeferredLoader({ store, send, showToast, features }: AppContext) {
+export function createChatSurfaceDeferredLoader(app: AppContext) {
+  const { store, send, showToast, features } = app;
   const actions = recoverableModule("chat_surface_deferred", async () =>
     (await import("../../../chat/actions/deferred-actions")).createChatSurfaceDeferredActions({
       store,
@@ -20,7 +22,7 @@ export function createChatSurfaceDeferredLoader({ store, send, showToast, featur
       fileOffersAccept: features.fileOffers.accept,
       retryOwnFile: features.fileRuntime.retryOwnFile,
       beginFileDownload: features.fileDownloadActions.beginDownload,
-      handleChatSelectionForward: features.forwardActions.handleChatSelectionForward,
+      handleChatSelectionForward: openChatCommands(app, "forwardActions").handleChatSelectionForward,
       sendNow: features.outboxFeature.sendNow,
       openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,
       chatSearch: features.chatSearchUiFeature,

@@ -3,9 +3,10 @@ import { createSharedSchedule } from "../../../features/board-editor/shared-sche
 import type { AppContext } from "../../app-context";
 
 /** Scheduled posts go out whether or not their board is open. */
-export function wireBoardPosts({ store, features, provide, showToast }: AppContext): void {
-  const schedule = provide("boardSchedule", createSharedSchedule(store));
-  schedule.followOtherTabs();
+export function wireBoardPosts({ store, features, showToast }: AppContext) {
+  const boardSchedule = createSharedSchedule(store);
+  boardSchedule.followOtherTabs();
   const { sendChat } = features.sendChatFeature;
-  provide("boardPostFeature", createBoardPostFeature({ store, schedule, sendChat, showToast }));
+  const boardPostFeature = createBoardPostFeature({ store, schedule: boardSchedule, sendChat, showToast });
+  return { boardSchedule, boardPostFeature };
 }

@@ -3,11 +3,10 @@ import type { AppContext } from "../../app-context";
 import { createChatSearchUiLoader } from "../../loaders/chat/chat-search";
 
 /** The search inside the open chat. Its hits are kept current at once; its controls load on first use. */
-export function wireChatSearch({ store, layout, features, provide, showToast }: AppContext): void {
-  provide("chatSearchSyncFeature", createChatSearchSyncFeature({ store }));
-  provide(
-    "chatSearchUiFeature",
-    createChatSearchUiLoader({
+export function wireChatSearch({ store, layout, features, showToast }: AppContext) {
+  return {
+    chatSearchSyncFeature: createChatSearchSyncFeature({ store }),
+    chatSearchUiFeature: createChatSearchUiLoader({
       store,
       chatRoot: layout.chat,
       showToast,
@@ -16,5 +15,5 @@ export function wireChatSearch({ store, layout, features, provide, showToast }: 
       scrollToChatMsgIdx: features.chatJumpFeature.scrollToChatMsgIdx,
       ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
     }),
-  );
+  };
 }

@@ -17,34 +17,39 @@ import { createSendChatFeature } from "../../../features/composer/send/send-chat
 import type { AppContext } from "../../app-context";
 
 /** The composer: its text, its keys and buttons, and sending what it holds. */
-export function wireComposer(app: AppContext): void {
-  wireText(app);
-  wireSending(app);
+export function wireComposer(app: AppContext) {
+  const features = { ...wireText(app), ...wireSending(app) };
   wireControls(app);
+  return features;
 }
 
-function wireText({ store, layout, features, provide, markUserActivity }: AppContext): void {
+function wireText({ store, layout, features, markUserActivity }: AppContext) {
   const { input, inputWrap } = layout;
   const composerInputStateFeature = createComposerInputStateFeature({
     store,
     input,
     inputWrap,
     markUserActivity,
-    scheduleBoardEditorPreview: features.boardEditorPreviewFeature.scheduleBoardEditorPreview,
+    // Before a chat has been drawn there is no preview to renew.
+    scheduleBoardEditorPreview: () => features.openChat.peek()?.boardEditorPreviewFeature.scheduleBoardEditorPreview(),
   });
-  provide("composerInputStateFeature", composerInputStateFeature).bind();
+  composerInputStateFeature.bind();
   createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
 
-  const { scheduleFocusComposer } = provide("composerFocus", createComposerFocus({ store, input }));
-  provide("editingFeature", createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }));
-  provide("composerHelperDraftFeature", createComposerHelperDraftFeature({ store }));
+  const composerFocus = createComposerFocus({ store, input });
+  const { scheduleFocusComposer } = composerFocus;
+  return {
+    composerInputStateFeature,
+    composerFocus,
+    editingFeature: createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }),
+    composerHelperDraftFeature: createComposerHelperDraftFeature({ store }),
+  };
 }
 
-function wireSending({ store, send, features, provide }: AppContext): void {
-  provide(
-    "sendChatFeature",
-    createSendChatFeature({
+function wireSending({ store, send, features }: AppContext) {
+  return {
+    sendChatFeature: createSendChatFeature({
       store,
       send,
       getComposerText: features.composerInputStateFeature.getComposerText,
@@ -54,7 +59,7 @@ function wireSending({ store, send, features, provide }: AppContext): void {
       flushSaveOutbox: features.savers.flushSaveOutbox,
       drainOutbox: features.outboxFeature.drainOutbox,
     }),
-  );
+  };
 }
 
 function wireControls({ store, layout, features, markUserActivity }: AppContext): void {
@@ -75,7 +80,8 @@ function wireControls({ store, layout, features, markUserActivity }: AppContext)
 
   const sendButtonMenu = createSendButtonMenuFeature({
     store,
-    openSendMenu: features.composerSendMenuFeature.openSendMenu,
+    openSendMenu: (x, y) =>
+      features.openChat.whenLoaded(({ composerSendMenuFeature }) => composerSendMenuFeature.openSendMenu(x, y)),
   });
   sendButtonMenu.bind(layout.sendBtn);
 

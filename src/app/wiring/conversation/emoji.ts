@@ -2,9 +2,11 @@ import type { AppContext } from "../../app-context";
 import { createEmojiPopoverLoader } from "../../loaders/chat/emoji-popover";
 
 /** The emoji picker, for the composer and for reactions. */
-export function wireEmoji({ store, layout, features, provide, send }: AppContext): void {
+export function wireEmoji({ store, layout, features, send }: AppContext) {
   const { inputWrap, input, emojiBtn: emojiButton } = layout;
   const { applyComposerInput } = features.composerInputStateFeature;
-  const popover = createEmojiPopoverLoader({ store, inputWrap, input, emojiButton, send, applyComposerInput });
-  provide("emojiPopoverFeature", popover).installEventListeners();
+  const options = { store, inputWrap, input, emojiButton, send, applyComposerInput };
+  const emojiPopoverFeature = createEmojiPopoverLoader(options);
+  emojiPopoverFeature.installEventListeners();
+  return { emojiPopoverFeature };
 }

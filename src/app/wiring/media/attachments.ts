@@ -5,18 +5,17 @@ import type { AppContext } from "../../app-context";
 import { loadRecordersWhenIdle } from "../../loaders/recorders";
 
 /** The ways in which a file gets from the composer to the upload queue. */
-export function wireAttachments({ store, layout, features, provide, showToast }: AppContext): void {
+export function wireAttachments({ store, layout, features, showToast }: AppContext) {
   const { input, inputWrap, attachBtn, voiceBtn, videoNoteBtn } = layout;
-  const { openFileSendModal } = provide(
-    "fileSendModalFeature",
-    createFileSendModalFeature({
-      store,
-      getComposerText: features.composerInputStateFeature.getComposerText,
-      setComposerText: features.composerInputStateFeature.setComposerText,
-      sendFile: features.fileUploadsFeature.sendFile,
-    }),
-  );
+  const fileSendModalFeature = createFileSendModalFeature({
+    store,
+    getComposerText: features.composerInputStateFeature.getComposerText,
+    setComposerText: features.composerInputStateFeature.setComposerText,
+    sendFile: features.fileUploadsFeature.sendFile,
+  });
+  const { openFileSendModal } = fileSendModalFeature;
   createComposerFileDropFeature({ store, input, inputWrap, openFileSendModal }).bind();
   createAttachButtonFeature({ store, attachBtn, openFileSendModal }).bind();
   loadRecordersWhenIdle({ store, voiceBtn, videoNoteBtn, showToast, openFileSendModal });
+  return { fileSendModalFeature };
 }

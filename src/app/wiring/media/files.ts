@@ -3,8 +3,8 @@ import type { AppContext } from "../../app-context";
 import { createFileRuntimeLoader } from "../../loaders/file-runtime";
 
 /** Transfers, the device's file cache and previews. */
-export function wireFiles(app: AppContext): void {
-  const { store, layout, deviceCaps, features, provideAll, send, showToast, reportIncident } = app;
+export function wireFiles(app: AppContext) {
+  const { store, layout, deviceCaps, features, send, showToast, reportIncident } = app;
   const options: FileRuntimeOptions = {
     store,
     send,
@@ -18,5 +18,5 @@ export function wireFiles(app: AppContext): void {
     markChatAutoScroll: features.historyFeature.markChatAutoScroll,
   };
   const fetchRuntime = async () => (await import("../../../files/file-runtime")).createFileRuntime(options);
-  provideAll(createFileRuntimeLoader(fetchRuntime));
+  return createFileRuntimeLoader(fetchRuntime);
 }

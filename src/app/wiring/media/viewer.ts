@@ -1,9 +1,10 @@
 import { deferredCommands } from "../../../core/async/lazy-module";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
+import type { FileViewerFeature } from "../../../files/viewer/viewer-controller";
 import type { AppContext } from "../../app-context";
 
 /** What stands behind the file viewer's dialog. All of it is fetched when a file is first opened. */
-export function wireViewer({ store, features, provide, send, showToast }: AppContext): void {
+export function wireViewer({ store, features, send, showToast }: AppContext) {
   const { closeModal } = features.closeModalFeature;
 
   const viewer = recoverableModule("file_viewer", async () => {
@@ -25,7 +26,7 @@ export function wireViewer({ store, features, provide, send, showToast }: AppCon
   });
 
   const { navigate, openAtIndex, jumpFromViewer } = deferredCommands(viewer);
-  provide("fileViewer", {
+  const fileViewer: FileViewerFeature = {
     navigate,
     openAtIndex,
     jumpFromViewer,
@@ -35,6 +36,6 @@ export function wireViewer({ store, features, provide, send, showToast }: AppCon
       actions.preload();
       return (await viewer.load())?.openFromMessageIndex(...args) ?? false;
     },
-  });
-  provide("fileViewerActions", deferredCommands(actions));
+  };
+  return { fileViewer, fileViewerActions: deferredCommands(actions) };
 }

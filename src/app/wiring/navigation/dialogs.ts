@@ -4,9 +4,10 @@ import type { AppContext } from "../../app-context";
 import { createMembersChipsLoader } from "../../loaders/members-chips";
 
 /** What the dialogs need behind the screen. Their code is fetched at idle time, so that none opens on a placeholder. */
-export function wireDialogs({ store, layout, provide, send }: AppContext): void {
+export function wireDialogs({ store, layout, send }: AppContext) {
   const sendSearch = (query: string) => send({ type: "search", query });
-  const membersChips = createMembersChipsLoader({ store, chatHost: layout.chat, sendSearch });
-  provide("membersChipsFeature", membersChips).startDeferredBoot();
+  const membersChipsFeature = createMembersChipsLoader({ store, chatHost: layout.chat, sendSearch });
+  membersChipsFeature.startDeferredBoot();
   scheduleIdle(preloadDialogs);
+  return { membersChipsFeature };
 }

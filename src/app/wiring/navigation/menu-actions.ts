@@ -1,10 +1,14 @@
 import { copyText } from "../../../core/platform/clipboard";
 import { createContextMenuActionsFeature } from "../../../features/menus/actions/context-menu-actions";
 import type { AppContext } from "../../app-context";
+import { openChatCommands } from "../../loaders/chat/open-chat-commands";
 
 /** Loaded with the first menu. Hands the menu items the features that do their work. */
-export function wireMenuActions({ store, send, showToast, features }: AppContext) {
-  const { pageNavigationFeature: pages, composerSendMenuFeature: sendMenu, modalOpenersFeature: dialogs } = features;
+export function wireMenuActions(app: AppContext) {
+  const { store, send, showToast, features } = app;
+  const { pageNavigationFeature: pages, modalOpenersFeature: dialogs } = features;
+  const selection = openChatCommands(app, "chatSelectionFeature");
+  const sendMenu = () => features.openChat.peek()?.composerSendMenuFeature;
 
   return createContextMenuActionsFeature({
     store,
@@ -28,16 +32,16 @@ export function wireMenuActions({ store, send, showToast, features }: AppContext
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
     beginEditingMessage: features.editingFeature.beginEditingMessage,
     clearComposerHelper: features.composerHelperDraftFeature.clearComposerHelper,
-    getSendMenuDraft: sendMenu.getSendMenuDraft,
-    buildSendMenuDraftFromComposer: sendMenu.buildSendMenuDraftFromComposer,
-    openSendScheduleModalWithDraft: sendMenu.openSendScheduleModalWithDraft,
+    getSendMenuDraft: () => sendMenu()?.getSendMenuDraft() ?? null,
+    buildSendMenuDraftFromComposer: (state) => sendMenu()?.buildSendMenuDraftFromComposer(state) ?? null,
+    openSendScheduleModalWithDraft: openChatCommands(app, "composerSendMenuFeature").openSendScheduleModalWithDraft,
     sendChat: features.sendChatFeature.sendChat,
-    openForwardModal: features.forwardActions.openForwardModal,
+    openForwardModal: openChatCommands(app, "forwardActions").openForwardModal,
 
     // Messages
-    toggleChatSelection: features.chatSelectionFeature.toggleChatSelection,
-    setChatSelectionAnchorIdx: features.chatSelectionFeature.setChatSelectionAnchorIdx,
-    jumpToPinnedMessage: features.chatSurfaceActions.jumpToPinnedMessage,
+    toggleChatSelection: selection.toggleChatSelection,
+    setChatSelectionAnchorIdx: selection.setChatSelectionAnchorIdx,
+    jumpToPinnedMessage: openChatCommands(app, "chatSurfaceActions").jumpToPinnedMessage,
     openChatSearch: features.chatSearchUiFeature.openChatSearch,
     setChatSearchQuery: features.chatSearchUiFeature.setChatSearchQuery,
     openEmojiPopoverForReaction: features.emojiPopoverFeature.openForReaction,

@@ -4,16 +4,18 @@ import { recoverableModule } from "../../../core/platform/updates/lazy-import-re
 import type { AppContext } from "../../app-context";
 
 /** The context menus and what their items do. The first screen needs neither. */
-export function wireMenus(app: AppContext): void {
-  const { store, provide, markUserActivity } = app;
+export function wireMenus(app: AppContext) {
+  const { store, markUserActivity } = app;
 
   const menus = recoverableModule("context_menu", async () => {
     const { createContextMenuFeature } = await import("../../../features/menus/context-menu");
     return createContextMenuFeature({ store, markUserActivity });
   });
   scheduleIdle(menus.preload);
-  provide("contextMenuFeature", deferredCommands(menus));
-  provide("contextMenuActionsFeature", createContextMenuActionsLoader(app));
+  return {
+    contextMenuFeature: deferredCommands(menus),
+    contextMenuActionsFeature: createContextMenuActionsLoader(app),
+  };
 }
 
 /** Fetched when a menu opens, so that the first copy or file pick still runs within the user's gesture. */

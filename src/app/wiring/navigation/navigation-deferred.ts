@@ -1,4 +1,5 @@
 import { installMessageGestures } from "../../../chat/gestures/message-gestures";
+import { holdCalls } from "../../../core/async/held-calls";
 import { reloadPage } from "../../../core/platform/updates/reload";
 import { createHotkeyActionsFeature } from "../../../features/hotkeys/hotkey-actions";
 import { createHotkeysFeature } from "../../../features/hotkeys/hotkeys";
@@ -47,16 +48,18 @@ function installGestures({ store, layout, media, features }: AppContext): void {
     openContextMenu: features.contextMenuFeature.openContextMenu,
   });
 
-  installMessageGestures({
-    store,
-    layout,
-    coarsePointerMq: media.coarsePointerMq,
-    clickGuard: features.chatClickGuard,
-    selection: features.chatSelectionFeature,
-    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
-    setMsgContextSelection: features.contextMenuFeature.setMsgContextSelection,
-    openContextMenu: features.contextMenuFeature.openContextMenu,
-  });
+  holdCalls(features.openChat).run(({ chatClickGuard, chatSelectionFeature }) =>
+    installMessageGestures({
+      store,
+      layout,
+      coarsePointerMq: media.coarsePointerMq,
+      clickGuard: chatClickGuard,
+      selection: chatSelectionFeature,
+      scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+      setMsgContextSelection: features.contextMenuFeature.setMsgContextSelection,
+      openContextMenu: features.contextMenuFeature.openContextMenu,
+    }),
+  );
 }
 
 function installHotkeys({ store, layout, send, features }: AppContext): void {

@@ -10,10 +10,10 @@ import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
 import type { AppContext } from "../../app-context";
 
 /** Where the user is: the page, the open chat and the dialog, and the frame's buttons that change them. */
-export function wireNavigation(app: AppContext): void {
-  wirePagesAndChats(app);
-  wireCloseModal(app);
+export function wireNavigation(app: AppContext) {
+  const features = { ...wirePagesAndChats(app), closeModalFeature: buildCloseModal(app) };
   wireHeader(app);
+  return features;
 }
 
 /** Moves the drawer that the sidebar is at this width; answers false where it is a column. */
@@ -24,8 +24,8 @@ function setDrawerOpen({ media, features }: AppContext, open: boolean): boolean 
   return true;
 }
 
-function wirePagesAndChats(app: AppContext): void {
-  const { store, layout, media, features, provide, send } = app;
+function wirePagesAndChats(app: AppContext) {
+  const { store, layout, media, features, send } = app;
   const { closeMobileSidebar } = features.sidebarOverlayFeature;
   const shared = {
     store,
@@ -34,46 +34,46 @@ function wirePagesAndChats(app: AppContext): void {
     closeEmojiPopover: features.emojiPopoverFeature.close,
   };
 
-  const { setPage, installFooterNav } = provide(
-    "pageNavigationFeature",
-    createPageNavigationFeature({
-      ...shared,
-      send,
-      footer: layout.footer,
-      resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
-    }),
-  );
-  installFooterNav();
+  const pageNavigationFeature = createPageNavigationFeature({
+    ...shared,
+    send,
+    footer: layout.footer,
+    resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
+  });
+  pageNavigationFeature.installFooterNav();
+  const { setPage } = pageNavigationFeature;
 
-  const { selectTarget } = provide(
-    "chatTargetSelectionFeature",
-    createChatTargetSelectionFeature({
-      ...shared,
-      input: layout.input,
-      media,
-      commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
-      setComposerText: features.composerInputStateFeature.setComposerText,
-      scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
-      markChatAutoScroll: features.historyFeature.markChatAutoScroll,
-      requestHistory: features.historyFeature.requestHistory,
-      maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
-    }),
-  );
+  const chatTargetSelectionFeature = createChatTargetSelectionFeature({
+    ...shared,
+    input: layout.input,
+    media,
+    commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
+    setComposerText: features.composerInputStateFeature.setComposerText,
+    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+    markChatAutoScroll: features.historyFeature.markChatAutoScroll,
+    requestHistory: features.historyFeature.requestHistory,
+    maybeSendMessageRead: features.readReceiptsFeature.maybeSendMessageRead,
+  });
+  const { selectTarget } = chatTargetSelectionFeature;
 
   const atMessage = { store, selectTarget, scrollToChatMsgIdx: features.chatJumpFeature.scrollToChatMsgIdx };
-  provide("openChatFromSearchFeature", createOpenChatFromSearchFeature(atMessage));
-  provide("actionModalRoutingFeature", createActionModalRoutingFeature({ ...atMessage, closeMobileSidebar, setPage }));
+  return {
+    pageNavigationFeature,
+    chatTargetSelectionFeature,
+    openChatFromSearchFeature: createOpenChatFromSearchFeature(atMessage),
+    actionModalRoutingFeature: createActionModalRoutingFeature({ ...atMessage, closeMobileSidebar, setPage }),
+  };
 }
 
-function wireCloseModal({ store, features, provide }: AppContext): void {
-  const feature = createCloseModalFeature({
+function buildCloseModal({ store, features }: AppContext) {
+  const { peek } = features.openChat;
+  return createCloseModalFeature({
     store,
-    clearSendMenuDraft: features.composerSendMenuFeature.clearSendMenuDraft,
+    clearSendMenuDraft: () => peek()?.composerSendMenuFeature.clearSendMenuDraft(),
     closeCallModal: features.callsFeature.closeCallModal,
-    closeFileSendModalIfFileSend: features.fileSendModalFeature.closeModalIfFileSend,
+    closeFileSendModalIfFileSend: () => peek()?.fileSendModalFeature.closeModalIfFileSend() ?? false,
     clearMembersAddLookups: features.membersChipsFeature.clearMembersAddLookups,
   });
-  provide("closeModalFeature", feature);
 }
 
 function wireHeader(app: AppContext): void {

@@ -4,8 +4,8 @@ import { createSidebarOverlayFeature } from "../../../features/navigation/sideba
 import type { AppContext } from "../../app-context";
 
 /** The list of chats: its drawer on narrow screens, its filter and its archive. */
-export function wireSidebar({ store, layout, media, features, provide, send }: AppContext): void {
-  const overlay = createSidebarOverlayFeature({
+export function wireSidebar({ store, layout, media, features, send }: AppContext) {
+  const sidebarOverlayFeature = createSidebarOverlayFeature({
     store,
     layout,
     media,
@@ -13,12 +13,16 @@ export function wireSidebar({ store, layout, media, features, provide, send }: A
     scrollChatToBottom: features.chatBottom.scrollChatToBottom,
     closeRightPanel: features.pageNavigationFeature.closeRightPanel,
   });
-  provide("sidebarOverlayFeature", overlay).installEventListeners();
-  provide("sidebarActions", createSidebarActions({ store, sidebarBody: layout.sidebarBody, send }));
+  sidebarOverlayFeature.installEventListeners();
 
   // Turning a phone changes no state, yet it needs the other layout drawn and its drawer opened.
   // These listeners come after the overlay's, which close the drawer of the old width.
   const runRenderPass = () => store.set((state) => state);
   for (const query of [media.mobileSidebarMq, media.floatingSidebarMq]) query.addEventListener("change", runRenderPass);
   for (const mode of ["standalone", "fullscreen"]) listenMediaQueryChange(`(display-mode: ${mode})`, runRenderPass);
+
+  return {
+    sidebarOverlayFeature,
+    sidebarActions: createSidebarActions({ store, sidebarBody: layout.sidebarBody, send }),
+  };
 }

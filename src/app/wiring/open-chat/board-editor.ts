@@ -6,14 +6,14 @@ import { createBoardScheduleInputFeature } from "../../../features/board-editor/
 import type { AppContext } from "../../app-context";
 
 /** The composer's second face, for the owner of a board: formatting tools, a preview and the scheduling of posts. */
-export function wireBoardEditor({ store, layout, features, provide, showToast }: AppContext): void {
+export function wireBoardEditor({ store, layout, features, showToast }: AppContext) {
   const { input, boardScheduleInput, boardEditorPreviewBody: previewBody } = layout;
-  const preview = provide("boardEditorPreviewFeature", createBoardEditorPreviewFeature({ store, input, previewBody }));
+  const boardEditorPreviewFeature = createBoardEditorPreviewFeature({ store, input, previewBody });
 
   const { scheduleFocusComposer } = features.composerFocus;
   routeButtonClicks(layout.inputWrap, {
     ...createBoardToolsFeature({ input }),
-    ...createBoardEditorToggleFeature({ store, ...preview, scheduleFocusComposer }),
+    ...createBoardEditorToggleFeature({ store, ...boardEditorPreviewFeature, scheduleFocusComposer }),
     ...createBoardScheduleInputFeature({
       store,
       boardScheduleInput,
@@ -23,4 +23,5 @@ export function wireBoardEditor({ store, layout, features, provide, showToast }:
       showToast,
     }),
   });
+  return { boardEditorPreviewFeature };
 }

@@ -5,16 +5,19 @@ import type { AppContext } from "../../app-context";
 import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "../../loaders/chat/chat-action-sets";
 
 /** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
-export function wireChatActions(app: AppContext): void {
-  const { store, layout, media, features, provide, markUserActivity } = app;
+export function wireChatActions(app: AppContext) {
+  const { store, layout, media, features, markUserActivity } = app;
+  const chatClickGuard = createChatClickGuard();
+  const chatSelectionFeature = createChatSelectionFeature({ store });
+  const chatSurfaceActions = createChatSurfaceDeferredLoader(app);
 
   createChatClickFeature({
     store,
     layout,
     media,
-    clickGuard: provide("chatClickGuard", createChatClickGuard()),
-    selection: provide("chatSelectionFeature", createChatSelectionFeature({ store })),
-    deferredActions: provide("chatSurfaceActions", createChatSurfaceDeferredLoader(app)),
+    clickGuard: chatClickGuard,
+    selection: chatSelectionFeature,
+    deferredActions: chatSurfaceActions,
     mediaActions: createChatSurfaceMediaLoader(app),
     navigation: features.pageNavigationFeature,
     requestMoreHistory: features.historyFeature.requestMoreHistory,
@@ -23,4 +26,5 @@ export function wireChatActions(app: AppContext): void {
     markUserInput: markUserActivity,
     chatSearch: features.chatSearchUiFeature,
   }).install();
+  return { chatClickGuard, chatSelectionFeature, chatSurfaceActions };
 }

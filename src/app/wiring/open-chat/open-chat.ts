@@ -5,19 +5,22 @@ import { preloadChatSurfaces } from "../../../chat/surfaces";
 import { scheduleIdle } from "../../../core/async/idle";
 import type { VirtualLimits } from "../../../persistence/history/virtual-window";
 import type { AppContext } from "../../app-context";
+import type { OpenChatFeatures } from "../../features";
 import { wireAttachments } from "../media/attachments";
 import { wireBoardEditor } from "./board-editor";
 import { wireChatActions } from "./chat-actions";
 import { wireSendVariants } from "./send-variants";
 
 /** What nobody can see or press before a chat is drawn. It is fetched after the first screen, in one piece. */
-export function wireOpenChat(app: AppContext, limits: VirtualLimits): ChatRenderer {
+export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
   wireScrolling(app);
-  wireChatActions(app);
-  wireSendVariants(app);
-  wireBoardEditor(app);
-  wireAttachments(app);
-  return buildRenderer(app, limits);
+  return {
+    ...wireChatActions(app),
+    ...wireSendVariants(app),
+    ...wireBoardEditor(app),
+    ...wireAttachments(app),
+    chatRenderer: buildRenderer(app, limits),
+  };
 }
 
 function wireScrolling({ store, layout, features }: AppContext): void {

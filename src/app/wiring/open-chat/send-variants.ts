@@ -4,22 +4,20 @@ import { createComposerSendMenuFeature } from "../../../features/composer/send/s
 import type { AppContext } from "../../app-context";
 
 /** The other ways of sending: the send button's menu, for later, and forwarding. */
-export function wireSendVariants({ store, features, provide, showToast, markUserActivity }: AppContext): void {
+export function wireSendVariants({ store, features, showToast, markUserActivity }: AppContext) {
   const getComposerRawText = features.composerInputStateFeature.getComposerText;
-  provide("composerSendMenuFeature", createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }));
-
   const { closeModal } = features.closeModalFeature;
   const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };
-  provide(
-    "scheduleSubmitFeature",
-    createScheduleSubmitFeature({
+  return {
+    composerSendMenuFeature: createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }),
+    scheduleSubmitFeature: createScheduleSubmitFeature({
       ...dialog,
       scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
       drainOutbox: features.outboxFeature.drainOutbox,
     }),
-  );
-  provide(
-    "forwardActions",
-    createForwardActions({ ...dialog, prepareMembersChips: features.membersChipsFeature.startDeferredBoot }),
-  );
+    forwardActions: createForwardActions({
+      ...dialog,
+      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
+    }),
+  };
 }

@@ -3,8 +3,12 @@ import type { AppContext } from "../../app-context";
 import { createDebugHudLoader } from "../../loaders/shell/debug-hud";
 
 /** The monitor swaps the gateway's `send`, so it is given the gateway itself and not its forwarder. */
-export function wireDiagnostics({ root, store, layout, provide }: AppContext, gateway: Gateway): void {
-  const loader = createDebugHudLoader({ mount: root, chatHost: layout.chatHost, getState: () => store.get() });
-  provide("debugHud", loader.debugHud);
-  loader.bindDebugMonitor({ store, gateway });
+export function wireDiagnostics({ root, store, layout }: AppContext, gateway: Gateway) {
+  const { debugHud, bindDebugMonitor } = createDebugHudLoader({
+    mount: root,
+    chatHost: layout.chatHost,
+    getState: () => store.get(),
+  });
+  bindDebugMonitor({ store, gateway });
+  return { debugHud };
 }

@@ -2,7 +2,7 @@ import type { AppContext } from "../../app-context";
 import { createPwaFeaturesLoader } from "../../loaders/shell/pwa-features";
 
 /** What only an installed app can do: take shared content, receive pushes, and offer its own installation. */
-export function wireInstalledApp({ store, layout, features, provideAll, send, showToast }: AppContext): void {
+export function wireInstalledApp({ store, layout, features, send, showToast }: AppContext) {
   const { pwaShareFeature, pwaNotifyFeature, ...pwaFeatures } = createPwaFeaturesLoader({
     store,
     input: layout.input,
@@ -13,5 +13,5 @@ export function wireInstalledApp({ store, layout, features, provideAll, send, sh
     setPage: features.pageNavigationFeature.setPage,
     selectTarget: features.chatTargetSelectionFeature.selectTarget,
   });
-  provideAll({ pwaShareFeature, pwaNotifyFeature, pwaFeatures });
+  return { pwaShareFeature, pwaNotifyFeature, pwaFeatures };
 }

@@ -4,7 +4,7 @@ import type { AppContext } from "../../app-context";
 import { createPwaUpdateLoader } from "../../loaders/shell/pwa-update";
 
 /** New builds of the web client, and of the desktop shell around it. Both start once the app has been drawn. */
-export function wireUpdates({ store, features, provide, send, showToast }: AppContext): void {
+export function wireUpdates({ store, features, send, showToast }: AppContext) {
   const pwaUpdateFeature = createPwaUpdateLoader({
     store,
     send,
@@ -13,8 +13,7 @@ export function wireUpdates({ store, features, provide, send, showToast }: AppCo
     hasPendingHistoryActivityForUpdate: features.historyFeature.hasPendingActivityForUpdate,
     hasPendingPreviewActivityForUpdate: features.previewAutoFetchFeature.hasPendingActivityForUpdate,
   });
-  provide("pwaUpdateFeature", pwaUpdateFeature);
-
   const desktopUpdates = createDesktopUpdatesController({ store, showToast, flushBeforeInstall: flushBeforeReload });
-  provide("desktopUpdates", desktopUpdates).bind();
+  desktopUpdates.bind();
+  return { pwaUpdateFeature, desktopUpdates };
 }
