@@ -39,7 +39,10 @@ export interface FileRuntimeOptions {
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
 }
 
-/** Builds the features that move files, keep them on the device and show their previews, and ties them together. */
+/**
+ * Builds the features that move files, keep them on the device and show their previews, and ties them together.
+ * docs/files.md follows a file from its sender to its receiver.
+ */
 export function createFileRuntime(options: FileRuntimeOptions) {
   const { store, deviceCaps } = options;
   const limits = fileLimitsFor(deviceCaps);

@@ -20,7 +20,7 @@ declare global {
 /**
  * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
  * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
- * The one exception is a tab with a call: it may lead while hidden, until the call ends.
+ * The one exception is a tab with a call: it may lead while hidden, until the call ends. See docs/tabs.md.
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;

@@ -26,7 +26,10 @@ interface HistoryOptions extends EngineOptions, PagingView {
   scrollToBottom: (key: string) => void;
 }
 
-/** Decides when a chat's messages are asked for, from where and how often. The dispatcher applies the answers. */
+/**
+ * Decides when a chat's messages are asked for, from where and how often. The dispatcher applies the answers.
+ * The requests, what each one proves, and their budgets are told in docs/history.md.
+ */
 export function createHistoryFeature(options: HistoryOptions) {
   const core = createEngineCore(options, onTimeout);
   const { store, marks, held, missed, timeouts, bypass } = core;
