@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { PEER_KEY } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 import { setPinnedChats } from "./chat-prefs";
@@ -9,11 +9,17 @@ test("a tab without the connection leaves the server's arrangement to the one th
   expect(store.get()).toMatchObject({ muted: ["a"], pinned: [PEER_KEY] });
 });
 
-test("what the user has arranged offline outlives the server's older copy, and the server hears of it", () => {
-  const { store, receive, sent, send } = signedIn({ conn: "disconnected", pinned: ["dm:old"] });
+test("what the user has arranged offline outlives a reload and the server's older copy, and the server hears of it", async () => {
+  const { store, sent, send } = signedIn({ conn: "disconnected", pinned: ["dm:old"] });
   setPinnedChats({ store, send }, [PEER_KEY]);
   expect(sent).toEqual([]);
-  for (const _ of ["the next sign-in", "the one after it"]) receive({ type: "prefs", chat_pins: ["dm:old"] });
-  expect(sent).toEqual([{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]);
-  expect(store.get().pinned).toEqual(["dm:old"]);
+
+  vi.resetModules();
+  const reloaded = (await import("../../../testing/signed-in")).signedIn();
+  const pinsAfterSignIn = ["the next sign-in", "the one after it"].map(() => {
+    reloaded.receive({ type: "prefs", chat_pins: ["dm:old"] });
+    return reloaded.store.get().pinned;
+  });
+  expect(pinsAfterSignIn).toEqual([[PEER_KEY], ["dm:old"]]);
+  expect(reloaded.sent).toEqual([{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]);
 });

@@ -2,11 +2,11 @@ import type { AppState } from "../../../core/model/app-state";
 import { roomKey } from "../../../core/model/chat-target";
 import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { asNumber, asRecord, asTextList } from "../../../core/readers";
+import { asNumber, asRecord, asTextList, type UnknownRecord } from "../../../core/readers";
 import { applyChatFoldersFromSource, normalizeChatFolders } from "../../../persistence/stores/chat-folders";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { saveLastReadForUser } from "../../../persistence/stores/last-read";
-import { takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
+import { readChatPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 import type { FrameHandlers } from "../frame-handlers";
 import { stampRosterSync } from "./roster";
 
@@ -20,9 +20,12 @@ export const chatPrefsHandlers = {
       blocked: asTextList(frame.blocked),
       blockedBy: asTextList(frame.blocked_by),
     };
-    const unsent = takeUnsentPrefs(context.state.selfId ?? "");
+    context.patch((state) => stampRosterSync({ ...state, ...lists }));
+    // One tab does the rest for all. The others follow what it stores.
+    if (!context.state.netLeader) return;
     // The server has not heard of the user's latest arrangement, so its own copy of that is out of date.
-    context.patch((state) => adoptChatPrefs(stampRosterSync({ ...state, ...lists }), { ...frame, ...unsent }));
+    const unsent = takeUnsentPrefs(context.state.selfId ?? "");
+    context.patch((state) => adoptChatPrefs(state, { ...frame, ...unsent }));
     const values = { ...localPrefsToOffer(frame, context.state), ...unsent };
     if (Object.keys(values).length > 0) context.send({ type: "prefs_set", values });
   },
@@ -40,18 +43,11 @@ export const chatPrefsHandlers = {
   },
 } satisfies FrameHandlers;
 
-/**
- * Takes over what the server has; a key that it leaves out keeps its local value. One tab does so for all, and the
- * others follow what it stores: they do not know what the user has just arranged in it.
- */
-function adoptChatPrefs(state: AppState, frame: GatewayMessage): AppState {
-  if (!state.netLeader) return state;
-  const next = {
-    ...state,
-    ...("chat_pins" in frame && { pinned: normalizePins(frame.chat_pins) }),
-    ...("chat_archived" in frame && { archived: normalizeArchivedList(frame.chat_archived) }),
-  };
-  return "chat_folders" in frame ? applyChatFoldersFromSource(next, normalizeChatFolders(frame.chat_folders)) : next;
+/** Takes over what the server has; a key that it leaves out keeps its local value. */
+function adoptChatPrefs(state: AppState, frame: UnknownRecord): AppState {
+  const { chat_pins: pinned, chat_archived: archived, chat_folders: folders } = readChatPrefs(frame);
+  const next = { ...state, ...(pinned && { pinned }), ...(archived && { archived }) };
+  return folders ? applyChatFoldersFromSource(next, folders) : next;
 }
 
 function localPrefsToOffer(frame: GatewayMessage, state: AppState): ChatPrefs {
