@@ -110,6 +110,30 @@ for (const button of ["F10", "Другой аккаунт"]) {
   });
 }
 
+test("a new sign-in outlives the session that was being resumed before it", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna);
+  const deliver = gateway.holdReplies("auth_ok");
+  gateway.dropSockets();
+  await page.getByRole("button", { name: "Другой аккаунт" }).click();
+  await page.locator("#auth-id").fill(anna.id);
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => gateway.received("auth").length).toBe(3);
+  deliver();
+  await expect(signInPage(page)).toBeHidden();
+
+  // Only a session that the server still knows survives this.
+  gateway.dropSockets();
+  await openChat(page, boris);
+});
+
 test("a second account sees nothing of the first, and sends nothing in its name", async ({
   anna,
   boris,

@@ -92,7 +92,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
   }).gateway;
 }
 
-function buildLogout({ store, send, lostChanges, features }: AppContext) {
+function buildLogout({ store, send, singleRequests, lostChanges, features }: AppContext) {
   return createLogoutFeature({
     store,
     send,
@@ -107,6 +107,7 @@ function buildLogout({ store, send, lostChanges, features }: AppContext) {
     resets: {
       clearToast: features.toastFeature.clearToast,
       onAuthLogout: features.authFeature.onLogout,
+      forgetSingleRequests: singleRequests.forgetAll,
       onDeliveryLogout: features.delivery.onLogout,
       forgetLostChanges: lostChanges.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,

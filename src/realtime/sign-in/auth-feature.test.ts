@@ -37,9 +37,11 @@ test("a session whose user logs out while it is being resumed is ended, and the 
   const { auth, sent, announceLogout } = connected();
   auth.maybeAutoAuthOnConnected();
   auth.onLogout();
+  // Before any answer, since the next user's sign-in may already be on its way by then.
+  expect(sent.slice(1)).toEqual([{ type: "logout", session: TOKEN }]);
   const answer = { type: "auth_ok", id: "1", session: TOKEN };
   expect([auth.handleSignInAnswer(answer), auth.handleSignInAnswer(answer)]).toEqual([true, false]);
-  expect(sent.slice(1)).toEqual([{ type: "logout", session: TOKEN }]);
+  expect(sent).toHaveLength(2);
   expect(announceLogout.mock.calls).toEqual([["1"]]);
 });
 

@@ -33,8 +33,12 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     offer = "none";
   }
 
+  /** An offered session is ended before its answer comes: by then the user may have begun another one here. */
   function onLogout(): void {
-    offer = offer === "asked" ? "abandoned" : "none";
+    const session = getSessionToken();
+    const isUnanswered = offer === "asked";
+    if (isUnanswered) send({ type: "logout", ...(session && { session }) });
+    offer = isUnanswered ? "abandoned" : "none";
   }
 
   /** Claims the answer that would bring back a user who has logged out meanwhile. */
@@ -42,12 +46,8 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     if (!ANSWERS.has(frame.type)) return false;
     const isAbandoned = offer === "abandoned";
     offer = "answered";
-    if (isAbandoned && frame.type === "auth_ok") {
-      const session = asText(frame.session);
-      send({ type: "logout", ...(session && { session }) });
-      // The other tabs have heard the answer too.
-      announceLogout(asText(frame.id));
-    }
+    // The other tabs have heard the answer too.
+    if (isAbandoned && frame.type === "auth_ok") announceLogout(asText(frame.id));
     return isAbandoned;
   }
 

@@ -1,6 +1,7 @@
 import type { AppActions } from "../../core/model/app-actions";
 import { withAuthModal, withModalClosed } from "../../core/model/state/dialogs";
 import { forgetUserAndSession } from "../../core/platform/identity/remembered-user";
+import { getSessionToken } from "../../core/platform/identity/session-token";
 import { openSystemUrl } from "../../core/platform/network/open-url";
 import { buildAndroidApkUrl } from "../../core/platform/shells/android-apk";
 import { isAndroidShell } from "../../core/platform/shells/native-shell";
@@ -25,8 +26,8 @@ export function createAuthUiActions({
   applyPwaUpdateNow,
 }: AuthUiOptions) {
   function onAuthUseDifferentAccount(): void {
-    // While a session is being resumed, its chats still lie behind this screen.
-    if (store.get().selfId) logout();
+    // A session may be on its way back, its chats still behind this screen.
+    if (store.get().selfId || getSessionToken()) logout();
     forgetUserAndSession();
     const status = "Введите ID или @логин, чтобы войти в другой аккаунт.";
     store.set((state) => withAuthModal({ ...state, authRememberedId: null }, { mode: "login", status }));

@@ -34,8 +34,8 @@ export function createLogoutFeature(options: LogoutOptions) {
       saveRememberedUserId(selfId);
       void clearServiceWorkerOutbox(selfId);
     }
-    dropSessionToken();
     run(resets);
+    dropSessionToken();
     for (const url of objectUrlsOf(store.get())) releaseObjectUrl(url);
     store.set(withUserLoggedOut);
     run(lateResets);
