@@ -15,6 +15,21 @@ export function withoutEntry<Value>(map: Record<string, Value>, key: string): Re
   return rest;
 }
 
+/** `withEntry` for several entries at once. */
+export function withEntries<Value>(
+  map: Record<string, Value>,
+  entries: readonly (readonly [string, NoInfer<Value> | undefined])[],
+): Record<string, Value> {
+  const changes = entries.filter(([key, value]) => map[key] !== value);
+  if (changes.length === 0) return map;
+  const next = { ...map };
+  for (const [key, value] of changes) {
+    if (value === undefined) delete next[key];
+    else next[key] = value;
+  }
+  return next;
+}
+
 /** Whether two flat records of one type hold the same values. */
 export function hasSameFields<Flat extends object>(a: Flat, b: Flat): boolean {
   for (const field in a) if (a[field] !== b[field]) return false;

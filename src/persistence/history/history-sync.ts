@@ -3,7 +3,7 @@ import type { ByChat } from "../../core/model/chat-target";
 import type { HistorySyncRecord } from "../../core/model/sync-status";
 import { clamp } from "../../core/numbers";
 import { asPositiveInteger } from "../../core/readers";
-import { hasSameFields, withEntry, withoutEntry } from "../../core/records";
+import { hasSameFields, withEntries, withoutEntry } from "../../core/records";
 
 const MAX_LOADING_SLOTS = 12;
 
@@ -51,22 +51,37 @@ export function getHistorySync(state: AppState, key: string): HistorySyncRecord 
   return stored ? normalizeHistorySync({ ...stored, ...mirroredFields(state, key) }) : deriveHistorySync(state, key);
 }
 
-/** Changes the record and its mirrors together. A map whose entry is right already stays the same object. */
-export function patchHistorySync(state: AppState, key: string, patch: Partial<HistorySyncRecord>): AppState {
-  if (!key) return state;
-  const stored = state.historySync[key];
-  const next = normalizeHistorySync({ ...getHistorySync(state, key), ...patch });
+/** Writes the records of these chats, and their mirrors with them. A map that is right already stays the same object. */
+export function withHistorySyncs(state: AppState, records: ByChat<HistorySyncRecord>): AppState {
+  const entries = Object.entries(records);
+
+  function mirror<Value>(map: ByChat<Value>, read: (record: HistorySyncRecord) => NoInfer<Value> | undefined) {
+    return withEntries(
+      map,
+      entries.map(([key, record]) => [key, read(record)]),
+    );
+  }
+
+  const changed = entries.filter(([key, record]) => {
+    const stored = state.historySync[key];
+    return !stored || !hasSameFields(record, stored);
+  });
   return {
     ...state,
-    historySync: withEntry(state.historySync, key, stored && hasSameFields(next, stored) ? stored : next),
-    historyLoaded: withEntry(state.historyLoaded, key, next.loaded || undefined),
-    historyPreviewOnly: withEntry(state.historyPreviewOnly, key, next.previewOnly || undefined),
-    historyCursor: withEntry(state.historyCursor, key, next.cursor ?? undefined),
-    historyHasMore: withEntry(state.historyHasMore, key, next.hasMore ?? undefined),
-    historyLoading: withEntry(state.historyLoading, key, next.loading || undefined),
-    historyLoadingSlots: withEntry(state.historyLoadingSlots, key, next.loadingSlots || undefined),
-    historyVirtualStart: withEntry(state.historyVirtualStart, key, next.virtualStart || undefined),
+    historySync: withEntries(state.historySync, changed),
+    historyLoaded: mirror(state.historyLoaded, ({ loaded }) => loaded || undefined),
+    historyPreviewOnly: mirror(state.historyPreviewOnly, ({ previewOnly }) => previewOnly || undefined),
+    historyCursor: mirror(state.historyCursor, ({ cursor }) => cursor ?? undefined),
+    historyHasMore: mirror(state.historyHasMore, ({ hasMore }) => hasMore ?? undefined),
+    historyLoading: mirror(state.historyLoading, ({ loading }) => loading || undefined),
+    historyLoadingSlots: mirror(state.historyLoadingSlots, ({ loadingSlots }) => loadingSlots || undefined),
+    historyVirtualStart: mirror(state.historyVirtualStart, ({ virtualStart }) => virtualStart || undefined),
   };
+}
+
+export function patchHistorySync(state: AppState, key: string, patch: Partial<HistorySyncRecord>): AppState {
+  if (!key) return state;
+  return withHistorySyncs(state, { [key]: normalizeHistorySync({ ...getHistorySync(state, key), ...patch }) });
 }
 
 export function clearHistorySync(state: AppState, key: string): AppState {

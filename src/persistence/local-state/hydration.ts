@@ -4,6 +4,7 @@ import type { OutboxMap } from "../../core/model/composer";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import type { Store } from "../../core/store";
+import { withHistorySyncs } from "../history/history-sync";
 import { withMark } from "../messages/delivery-marks";
 import { withHiddenMessages } from "../messages/local-removal";
 import { mergeConversations } from "../messages/merge-messages";
@@ -100,16 +101,12 @@ function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<Cha
 
 function withHistory(state: AppState, userId: string, shared: SharedSlices): AppState {
   const stored = loadHistoryCacheForUser(userId);
-  const hasMore = Object.entries(stored.historyHasMore).filter(([, more]) => more);
-  const previews = Object.entries(stored.historySync).filter(([, { previewOnly }]) => previewOnly);
+  const unknown = Object.entries(stored.historySync).filter(([key]) => !state.historySync[key]);
+  // That a chat had no older messages is for the server to say again.
+  const records = unknown.map(([key, record]) => [key, { ...record, hasMore: record.hasMore || null }]);
   const restored = {
-    ...state,
+    ...withHistorySyncs(state, Object.fromEntries(records)),
     conversations: mergeConversations(withUnsentFilesFailed(stored.conversations), state.conversations),
-    historySync: { ...stored.historySync, ...state.historySync },
-    historyCursor: { ...stored.historyCursor, ...state.historyCursor },
-    historyHasMore: { ...Object.fromEntries(hasMore), ...state.historyHasMore },
-    historyLoaded: { ...stored.historyLoaded, ...state.historyLoaded },
-    historyPreviewOnly: { ...state.historyPreviewOnly, ...Object.fromEntries(previews.map(([key]) => [key, true])) },
   };
   // The snapshot of a tab that has not heard of the deletion may still hold the messages.
   return withHiddenMessages(restored, shared.hiddenMessages.load(userId));

@@ -15,7 +15,7 @@ import { createSharedTransfers } from "./shared-transfers";
 interface LocalStateOptions {
   store: Store;
   send: Send;
-  catchUp: (chatKey: string) => Promise<boolean>;
+  catchUp: (chatKey: string, afterId?: number) => Promise<boolean>;
   reportIncident: ReportIncident;
   getComposerText: () => string;
   setComposerText: (text: string) => void;

@@ -7,8 +7,6 @@ import type { ChatMessage } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
-import { PAGE_ROWS } from "../history/engine/history-limits";
-import { historyRequestForChatKey } from "../history/history-request";
 import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
@@ -27,8 +25,11 @@ interface OutboxOptions {
   savers: Pick<Savers, "adoptOutbox" | "scheduleSaveOutbox" | "flushSaveOutbox">;
   /** The part of the outbox that the device refused to store, so that no other tab knows of it. */
   unsharedOutbox: () => OutboxMap;
-  /** Fetches the chat's newest history. True once the answer has been applied, false when none will come. */
-  catchUp: (chatKey: string) => Promise<boolean>;
+  /**
+   * Fetches the chat's newest history, and before it the page that follows the message `afterId`. True once the
+   * answer has been applied, false when none will come.
+   */
+  catchUp: (chatKey: string, afterId?: number) => Promise<boolean>;
   reportIncident: ReportIncident;
 }
 
@@ -59,12 +60,9 @@ export function createOutboxFeature(options: OutboxOptions) {
   async function lookAtHistory(chatKey: string): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     if (!(await catchUp(chatKey)) || !lastHeldId) return;
-    const request = historyRequestForChatKey(chatKey);
     const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
-    if (!request || !leavesGap || !store.get().outbox[chatKey]?.some(({ attempts }) => attempts)) return;
-    send({ ...request, since_id: lastHeldId, limit: PAGE_ROWS });
-    // The server answers in order, so that page is in by the end of this.
-    await catchUp(chatKey);
+    if (!leavesGap || !store.get().outbox[chatKey]?.some(({ attempts }) => attempts)) return;
+    await catchUp(chatKey, lastHeldId);
   }
 
   function isClearedToSend(item: OutboxItem): boolean {

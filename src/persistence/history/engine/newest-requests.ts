@@ -147,9 +147,13 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     core.sendRequest(key, { before_id: cursor, limit });
   }
 
-  /** Asks the server at once. Answers true when its newest messages have been applied, false when they did not come. */
-  function requestNow(key: string): Promise<boolean> {
+  /**
+   * Asks the server at once. Answers true when its newest messages have been applied, false when they did not come.
+   * The page that follows the message `afterId` is asked for too; since the server answers in order, it comes first.
+   */
+  function requestNow(key: string, afterId?: number): Promise<boolean> {
     if (!isSignedInAndConnected(store.get())) return Promise.resolve(false);
+    if (afterId) core.sendRequest(key, { since_id: afterId, limit: PAGE_ROWS });
     const caughtUp = catchUp.whenCaughtUp(key);
     const ask = holdsServerData(store.get(), key) ? requestDelta : requestNewestPage;
     ask(key, { force: true, deltaLimit: MAX_DELTA_ROWS });
