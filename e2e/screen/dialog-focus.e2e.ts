@@ -1,5 +1,6 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line } from "../support/locators";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
@@ -105,4 +106,41 @@ test("a dialog starts at its top, and the page behind it is where it was afterwa
   await page.getByRole("button", { name: "Отмена" }).click();
   await expect(disband).toBeInViewport();
   expect(await column.evaluate((host) => host.scrollTop)).toBe(offset);
+});
+
+test("the Tab key goes round in a menu and in the viewer, and a glance away leaves the picture alone", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  await seed.picture(boris, anna, { name: "Берег.jpg" });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+
+  async function expectTabToStayIn(dialog: Locator): Promise<void> {
+    for (let press = 0; press < 25; press++) {
+      await page.keyboard.press("Tab");
+      const isOutside = await dialog.evaluate((root) => {
+        const focused = document.activeElement;
+        return focused !== document.body && !root.contains(focused);
+      });
+      expect(isOutside).toBe(false);
+    }
+  }
+
+  await openMenuOn(chatRow(page, boris.id));
+  await expectTabToStayIn(menu(page));
+  await page.keyboard.press("Escape");
+  await fileButton(page, "Берег.jpg").first().click();
+  await expectTabToStayIn(viewer(page));
+
+  const notice = viewer(page).locator(".viewer-notice");
+  await expect(notice).toBeEmpty();
+  const returns = gateway.received("client_info").length;
+  await setTabHidden(page, true);
+  await setTabHidden(page, false);
+  await expect.poll(() => gateway.received("client_info").length).toBe(returns + 1);
+  expect(await notice.textContent()).toBe("");
 });

@@ -18,6 +18,10 @@ export function surfaceOfDialog({ modal }: AppState): OverlaySurface | null {
   return modal?.kind === "file_viewer" || modal?.kind === "call" ? "overlay-viewer" : null;
 }
 
+/**
+ * What lies beneath stays drawn, out of the keyboard's reach. Only a menu leaves it alone, since an inert page shows no
+ * highlight, and the menu may be about the highlighted text. It keeps the Tab key to itself.
+ */
 export function syncOverlayRoot(
   root: HTMLElement,
   surface: OverlaySurface | null,
@@ -28,4 +32,7 @@ export function syncOverlayRoot(
   for (const name of OVERLAY_SURFACES) root.classList.toggle(name, Boolean(shown) && surface === name);
   root.classList.toggle("overlay-context-sheet", shown?.classList.contains("ctx-menu-sheet") ?? false);
   setChildren(root, [shown]);
+  for (const region of root.parentElement?.children ?? []) {
+    if (region !== root) region.toggleAttribute("inert", Boolean(shown) && surface !== "overlay-context");
+  }
 }

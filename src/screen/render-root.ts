@@ -46,15 +46,6 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const focusKeeper = createFocusKeeper(app);
   let wasInterrupted = false;
 
-  /** The chats stay drawn under a full screen, so they are put out of the keyboard's reach. */
-  function setCovered(covered: boolean): void {
-    for (const element of [document.documentElement, document.body])
-      element.classList.toggle("has-auth-pages", covered);
-    for (const region of layout.overlay.parentElement?.children ?? []) {
-      if (region !== layout.overlay) region.toggleAttribute("inert", covered);
-    }
-  }
-
   function renderApp(latest: AppState): void {
     const focused = document.activeElement;
     const state = withoutInterruption(latest);
@@ -62,21 +53,22 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     setAttribute(layout.chat, "aria-busy", isInterrupted ? "true" : null);
     const fullScreenKind = getFullScreenKind(isUnseenReturn(latest) ? state : latest);
     const mobileUi = isMobileLikeUi();
-    setCovered(fullScreenKind !== null);
+    for (const element of [document.documentElement, document.body])
+      element.classList.toggle("has-auth-pages", fullScreenKind !== null);
     renderComposer(state, getDrawnTarget(state), mobileUi);
     renderHeader(layout, state);
 
     // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
-    const dialog = dialogs.renderModal(state);
+    const dialog = dialogs.renderModal(latest);
     const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, latest);
     const dialogSurface = surfaceOfDialog(state);
+    const front = fullScreen ?? dialog;
+    syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
     renderChatColumn(state, dialogSurface || !dialog ? null : dialog.root, mobileUi);
     // After the chat: reading its scroll position forces a layout, which need not include the sidebar's changes.
     renderSidebar(state);
     renderRightPanel(state, isRightPanelDocked(state, { mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);
-    const front = fullScreen ?? dialog;
-    syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
 
     // Whoever comes back with the focus nowhere will want to write, unless they have marked a text to copy.
     const isBack = wasInterrupted && !isInterrupted && getSelection()?.isCollapsed !== false;

@@ -1,8 +1,8 @@
 import { focusElement } from "../../../core/dom/focus";
 import { stopEvent } from "../../../core/dom/stop-event";
 
-function enabledItems(menu: HTMLElement): Element[] {
-  return [...menu.querySelectorAll("button.ctx-item:not(:disabled)")];
+function enabledItems(menu: HTMLElement, kind = ".ctx-item"): Element[] {
+  return [...menu.querySelectorAll(`button${kind}:not(:disabled)`)];
 }
 
 function focusItem(item: Element | undefined): void {
@@ -20,8 +20,7 @@ function focusLastContextMenuItem(menu: HTMLElement): void {
 }
 
 /** Wraps around at both ends. From outside the items, either step leads to the first one. */
-function moveContextMenuFocus(menu: HTMLElement, step: 1 | -1): void {
-  const items = enabledItems(menu);
+function moveContextMenuFocus(items: readonly Element[], step: 1 | -1): void {
   const place = document.activeElement ? items.indexOf(document.activeElement) : -1;
   focusItem(items.at(place < 0 ? 0 : (place + step) % items.length));
 }
@@ -31,8 +30,10 @@ export function handleContextMenuKey(event: KeyboardEvent, menu: HTMLElement, on
     Escape: onClose,
     Home: () => focusFirstContextMenuItem(menu),
     End: () => focusLastContextMenuItem(menu),
-    ArrowDown: () => moveContextMenuFocus(menu, 1),
-    ArrowUp: () => moveContextMenuFocus(menu, -1),
+    ArrowDown: () => moveContextMenuFocus(enabledItems(menu), 1),
+    ArrowUp: () => moveContextMenuFocus(enabledItems(menu), -1),
+    // The reactions too, which the arrows pass over.
+    Tab: () => moveContextMenuFocus(enabledItems(menu, ""), event.shiftKey ? -1 : 1),
   };
   const action = actions[event.key];
   if (!action) return;
