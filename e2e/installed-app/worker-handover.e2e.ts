@@ -1,9 +1,9 @@
 import { expect } from "@playwright/test";
 import { composer, openChat } from "../support/chat";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
-import { fileRow } from "../support/files";
+import { confirmFiles, fileRow } from "../support/files";
 import { test } from "../support/fixture";
-import { line } from "../support/locators";
+import { chatRow, line } from "../support/locators";
 import { reloadAs, signIn } from "../support/sign-in";
 
 test("a notification's link opens its chat, in a new window and in an open one", async ({
@@ -29,7 +29,13 @@ test("a notification's link opens its chat, in a new window and in an open one",
   await expect(line(page, "от Веры")).toBeVisible();
 });
 
-test("shared text and files reach the chat that is opened", async ({ anna, boris, seed, gateway, openAs }) => {
+test("shared text and files reach the chat that is opened, and the files leave when the user confirms", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
   seed.messages(boris, anna, 1);
   const page = await openAs(anna);
   await waitForWorker(page);
@@ -41,7 +47,10 @@ test("shared text and files reach the chat that is opened", async ({ anna, boris
 
   await submitShare(page, "./share/", "подпись", ["a.txt", "b.txt"]);
   await signIn(page, anna);
-  await openChat(page, boris);
+  await chatRow(page, boris.id).click();
+  await expect(page.locator(".modal-file-send")).toContainText("Файлов: 2");
+  expect(gateway.received("file_offer")).toEqual([]);
+  await confirmFiles(page);
   await expect(fileRow(page, "b.txt")).toBeVisible();
   await expect
     .poll(() => gateway.received("file_offer").map(({ name, text }) => [name, text ?? ""]))
@@ -49,6 +58,29 @@ test("shared text and files reach the chat that is opened", async ({ anna, boris
       ["a.txt", "подпись"],
       ["b.txt", ""],
     ]);
+});
+
+test("a double click confirms one share, and the next one asks again", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 1);
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await page.evaluate(() => {
+    for (const name of ["a.txt", "b.txt"]) {
+      const detail = { files: [new File([name], name)] };
+      window.dispatchEvent(new CustomEvent("tolvira:pwa-share", { detail }));
+    }
+  });
+  const dialog = page.locator(".modal-file-send");
+  await dialog.getByRole("button", { name: "Отправить" }).dblclick();
+  await expect(dialog).toContainText("b.txt");
+  await gateway.waitFor("file_offer");
+  expect(gateway.received("file_offer")).toMatchObject([{ name: "a.txt" }]);
 });
 
 test("the worker's outbox copy hands a message back once", async ({ anna, boris, gateway, openApp }) => {

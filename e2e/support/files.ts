@@ -11,7 +11,12 @@ export function fileRow(page: Page, name: string): Locator {
   return page.locator(".file-row").filter({ hasText: name });
 }
 
-/** Shares a file into the open chat, as the service worker does for the system's share sheet. */
+/** Sends the files of the open dialog. */
+export async function confirmFiles(page: Page): Promise<void> {
+  await page.locator(".modal-file-send").getByRole("button", { name: "Отправить" }).click();
+}
+
+/** Hands a file to the open chat as the service worker does for the system's share sheet, and confirms it. */
 export async function shareFile(page: Page, name: string, type: string, bytes: Buffer): Promise<void> {
   await page.evaluate(
     ({ name, type, base64 }) => {
@@ -20,6 +25,7 @@ export async function shareFile(page: Page, name: string, type: string, bytes: B
     },
     { name, type, base64: bytes.toString("base64") },
   );
+  await confirmFiles(page);
 }
 
 /** The digest of the bytes that the page holds for the file of a row, once it holds any. */

@@ -16,8 +16,15 @@ interface FileSendModalOptions {
   sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
 }
 
+interface FileSendRequest {
+  /** Stands in the dialog in place of the composer's text, which then stays where it is. */
+  caption?: string;
+  /** Called when the user has confirmed, with the number of files that were accepted. */
+  onSent?: (count: number) => void;
+}
+
 /** Answers whether the files were taken, by the dialog or, for a recorded note, by the upload queue. */
-export type OpenFileSendModal = (files: File[], target: ChatTarget) => boolean;
+export type OpenFileSendModal = (files: File[], target: ChatTarget, request?: FileSendRequest) => boolean;
 
 function captionHintFor(fileCount: number, editing: boolean): string {
   if (editing) return "Подпись недоступна во время редактирования";
@@ -35,7 +42,7 @@ function createPreviewUrls(files: readonly File[]): (string | null)[] {
 /** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
 export function createFileSendModalFeature(options: FileSendModalOptions) {
   const { store, getComposerText, setComposerText, sendFile } = options;
-  let opened: { dialog: FileSendModal; userId: string | null } | null = null;
+  let opened: { dialog: FileSendModal; userId: string | null; onSent?: FileSendRequest["onSent"] } | null = null;
 
   function writeDraft(key: string, text: string): void {
     const isOpenChat = key === selectedConversationKey(store.get());
@@ -70,42 +77,48 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     return dialog !== null;
   }
 
-  function openDialog(files: File[], target: ChatTarget): void {
+  function openDialog(files: File[], target: ChatTarget, request: FileSendRequest): void {
     closeModalIfFileSend();
     const state = store.get();
     const editing = state.editing !== null;
-    const caption = !editing && state.page === "main" ? getComposerText().trimEnd() : "";
-    if (caption) writeDraft(selectedConversationKey(state), "");
+    const borrows = !editing && !request.caption && state.page === "main";
+    const borrowed = borrows ? getComposerText().trimEnd() : "";
+    if (borrowed) writeDraft(selectedConversationKey(state), "");
     const dialog: FileSendModal = {
       kind: "file_send",
       files,
       target,
-      caption,
+      caption: (!editing && request.caption) || borrowed,
       captionDisabled: editing,
       captionHint: captionHintFor(files.length, editing),
-      restoreInput: caption || null,
+      restoreInput: borrowed || null,
       previewUrls: createPreviewUrls(files),
     };
-    opened = { dialog, userId: state.selfId };
+    opened = { dialog, userId: state.selfId, onSent: request.onSent };
     store.set({ modal: dialog });
   }
 
-  const openFileSendModal: OpenFileSendModal = (files, target) => {
+  const openFileSendModal: OpenFileSendModal = (files, target, request = {}) => {
     const [first] = files;
     if (!first) return false;
     if (files.length === 1 && isMarkedForAutoSend(first)) {
       return requireConnected(store) && requireSignedIn(store) && sendFile(first, target, "");
     }
-    openDialog(files, target);
+    openDialog(files, target, request);
     return true;
   };
 
   function confirmFileSend(text: string): void {
+    const onSent = opened?.onSent;
     const dialog = takeDialog();
     if (!dialog) return;
     const caption = store.get().editing ? "" : text.trimEnd();
-    const [captionSent] = dialog.files.map((file, index) => sendFile(file, dialog.target, index === 0 ? caption : ""));
-    if (!captionSent) returnComposerText(dialog);
+    let accepted = 0;
+    for (const file of dialog.files) {
+      if (sendFile(file, dialog.target, accepted === 0 ? caption : "")) accepted += 1;
+    }
+    if (accepted === 0) returnComposerText(dialog);
+    else onSent?.(accepted);
   }
 
   // A call or the sign-in screen may take the dialog's place without asking.

@@ -1,4 +1,4 @@
-/** Puts what other apps shared with this one into the open chat, as soon as there is one that can take it. */
+/** Offers the open chat what other apps shared with this one, as soon as there is a chat that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { createListenerSet } from "../../core/dom/gestures/listener-set";
 import { CHOOSE_CHAT, NO_CONNECTION } from "../../core/guards";
@@ -12,6 +12,7 @@ import { readSharePayload, SHARE_QUEUE_LIMIT } from "../../core/platform/service
 import type { SharePayload } from "../../core/platform/service-worker/protocol";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
 import type { Store } from "../../core/store";
+import type { OpenFileSendModal } from "../../files/attach/file-send-modal";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
 import { setDraft } from "../../persistence/stores/drafts";
 
@@ -22,8 +23,8 @@ export interface PwaShareOptions {
   input: HTMLTextAreaElement;
   setComposerText: (text: string) => void;
   showToast: ShowToast;
-  /** Answers whether the file was accepted; a refusal leaves its reason in the status line. */
-  sendFile: (file: File, target: ChatTarget, caption: string) => boolean;
+  /** What opens the send dialog. Null while the open chat's code is missing; `askAgain` is called once it may be here. */
+  wantFileSendModal: (askAgain: () => void) => OpenFileSendModal | null;
 }
 
 function shareTextFromPayload({ title, text, url }: SharePayload): string {
@@ -42,7 +43,7 @@ function readiness(state: AppState): string {
 }
 
 export function createPwaShareFeature(options: PwaShareOptions) {
-  const { store, input, setComposerText, showToast, sendFile } = options;
+  const { store, input, setComposerText, showToast, wantFileSendModal } = options;
   let queue: SharePayload[] = [];
   let lastReadiness = readiness(store.get());
 
@@ -58,39 +59,35 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     return true;
   }
 
-  /** Answers how many files were accepted; the first of those carries the caption. */
-  function sendFiles(payload: SharePayload, target: ChatTarget): number {
+  function deliver(payload: SharePayload, target: ChatTarget, openFileSendModal: OpenFileSendModal): void {
     const text = shareTextFromPayload(payload);
-    const caption = store.get().editing ? "" : text;
-    let accepted = 0;
-    for (const file of payload.files) {
-      if (sendFile(file, target, accepted === 0 ? caption : "")) accepted += 1;
+    if (payload.files.length === 0) {
+      if (appendToComposer(text, target)) showToast("Поделиться: текст добавлен в поле ввода", { kind: "info" });
+      return;
     }
-    if (accepted > 0 && caption !== text) {
+    // Any website can post a share, so files leave only when the user has seen them and said so.
+    openFileSendModal(payload.files, target, {
+      caption: text,
+      onSent: (count) => showToast(`Поделиться: отправлено файлов — ${count}`, { kind: "success" }),
+    });
+    if (text && store.get().editing) {
       store.set({ status: "Подпись из share не добавлена: вы редактируете сообщение" });
     }
-    return accepted;
   }
 
-  function deliver(payloads: readonly SharePayload[], target: ChatTarget): void {
-    let sentFiles = 0;
-    let appendedText = false;
-    for (const payload of payloads) {
-      if (payload.files.length > 0) sentFiles += sendFiles(payload, target);
-      else if (appendToComposer(shareTextFromPayload(payload), target)) appendedText = true;
-    }
-    // A toast also writes the status line, where the reason for refusing the files must stay.
-    const hadFiles = payloads.some(({ files }) => files.length > 0);
-    if (sentFiles > 0) showToast(`Поделиться: отправлено файлов — ${sentFiles}`, { kind: "success" });
-    else if (appendedText && !hadFiles) showToast("Поделиться: текст добавлен в поле ввода", { kind: "info" });
-  }
-
+  /** Each share of files opens a dialog, and the shares after it wait until that has closed. */
   function drainQueue(): void {
-    if (queue.length === 0) return;
-    const target = getSelectedTarget(store.get());
-    const refusal = getShareRefusal(store.get(), target);
+    const state = store.get();
+    const [next] = queue;
+    if (!next || (state.selected && state.modal)) return;
+    const target = getSelectedTarget(state);
+    const refusal = getShareRefusal(state, target);
     if (refusal) store.set({ status: refusal });
-    else if (target) deliver(queue.splice(0), target);
+    const openFileSendModal = refusal ? null : wantFileSendModal(drainQueue);
+    if (!target || !openFileSendModal) return;
+    queue = queue.slice(1);
+    deliver(next, target, openFileSendModal);
+    drainQueue();
   }
 
   function receive(detail: unknown): void {

@@ -17,7 +17,7 @@ test("whatever happens before the features have loaded reaches them once", async
     setComposerText(text) {
       input.value = text;
     },
-    sendFile: () => true,
+    wantFileSendModal: () => () => true,
     send: () => true,
     setPage: () => {},
   });

@@ -8,7 +8,7 @@ export function wireInstalledApp({ store, layout, features, send, showToast }: A
     input: layout.input,
     setComposerText: features.composerInputStateFeature.setComposerText,
     showToast,
-    sendFile: features.fileUploadsFeature.sendFile,
+    wantFileSendModal: (askAgain) => features.openChat.want(askAgain)?.fileSendModalFeature.openFileSendModal ?? null,
     send,
     setPage: features.pageNavigationFeature.setPage,
     selectTarget: features.chatTargetSelectionFeature.selectTarget,

@@ -95,7 +95,13 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
   caption.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
     stopEvent(event);
-    send();
+    // Held down, the key may have confirmed the dialog before this one.
+    if (!event.repeat) send();
+  });
+  const sendButton = buildElement("button", { class: "btn btn-primary", type: "button" }, ["Отправить"]);
+  sendButton.addEventListener("click", ({ detail: clicksInARow }) => {
+    // The second click of a double click was meant for the dialog before this one.
+    if (clicksInARow <= 1) send();
   });
 
   const title = several ? `Отправить файлы (${files.length})` : "Отправить файл";
@@ -104,11 +110,7 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
     buildElement("label", { class: "modal-label", for: caption.id }, ["Описание"]),
     caption,
     buildBlock("file-send-hint modal-help", describeCaption(modal)),
-    buildBlock(
-      "modal-actions",
-      buildButton("btn btn-primary", "Отправить", send),
-      buildButton("btn", "Отмена", onCloseModal),
-    ),
+    buildBlock("modal-actions", sendButton, buildButton("btn", "Отмена", onCloseModal)),
   ]);
   return { root, focus: () => focusElement(captionDisabled ? root : caption) };
 }
