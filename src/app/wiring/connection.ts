@@ -1,6 +1,8 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { getPageId } from "../../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../../core/platform/network/endpoints";
+import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
+import type { ConnectionStatus } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
@@ -47,7 +49,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     features.outboxFeature.drainOutbox();
   }
 
-  function onDisconnected(): void {
+  function onDisconnected({ detail }: ConnectionStatus): void {
     singleRequests.forgetAll();
     lostChanges.onDisconnect();
     features.authFeature.onDisconnected();
@@ -55,6 +57,8 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     features.readReceiptsFeature.onDisconnect();
     features.delivery.onSocketLost();
     features.outboxFeature.onDisconnect();
+    // A tab that hands the connection over closes it in order, and nothing is lost.
+    onChatPrefsDisconnect(store, { isLoss: detail !== "handoff" });
   }
 
   return createGatewayConnection({

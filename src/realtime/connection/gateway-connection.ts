@@ -13,7 +13,7 @@ export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayLis
   /** Is shown every frame, before anything reacts to it. */
   noteAnswer: (frame: GatewayMessage) => void;
   /** Runs on every status but "connected", so possibly several times in a row. */
-  onDisconnected: () => void;
+  onDisconnected: (status: ConnectionStatus) => void;
   maybeAutoAuthOnConnected: () => void;
 }
 
@@ -33,7 +33,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
       options.maybeAutoAuthOnConnected();
       return;
     }
-    options.onDisconnected();
+    options.onDisconnected(status);
     options.scheduleSaveOutbox();
   }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { PEER_KEY } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
-import { setPinnedChats } from "./chat-prefs";
+import { onChatPrefsDisconnect, setPinnedChats } from "./chat-prefs";
 
 test("a tab without the connection leaves the server's arrangement to the one that has it", () => {
   const { store, receive } = signedIn({ netLeader: false, pinned: [PEER_KEY] });
@@ -22,4 +22,15 @@ test("what the user has arranged offline outlives a reload and the server's olde
   });
   expect(pinsAfterSignIn).toEqual([[PEER_KEY], ["dm:old"]]);
   expect(reloaded.sent).toEqual([{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]);
+});
+
+test.each([
+  ["a lost connection is", true, [PEER_KEY]],
+  ["an orderly close is not", false, ["dm:old"]],
+])("what was sent just before %s sent again", (_, isLoss, pinned) => {
+  const { store, receive, send } = signedIn({ pinned: ["dm:old"] });
+  setPinnedChats({ store, send }, [PEER_KEY]);
+  onChatPrefsDisconnect(store, { isLoss });
+  receive({ type: "prefs", chat_pins: ["dm:old"] });
+  expect(store.get().pinned).toEqual(pinned);
 });

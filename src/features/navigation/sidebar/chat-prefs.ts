@@ -1,10 +1,13 @@
+import type { AppState } from "../../../core/model/app-state";
 import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
-import type { ChatFoldersState } from "../../../persistence/stores/chat-folders";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { keepUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
+
+/** A dead connection is noticed by then. */
+const DOUBTFUL_MS = 60_000;
 
 interface ChatPrefsServices {
   store: Store;
@@ -14,27 +17,50 @@ interface ChatPrefsServices {
 // How the user arranges the list of chats follows the account: the server is told of each change, at the next sign-in
 // if need be. From then on its copy replaces the device's.
 
-function tellServer({ store, send }: ChatPrefsServices, values: ChatPrefs): void {
+const readPart = {
+  chat_pins: ({ pinned }: AppState): ChatPrefs => ({ chat_pins: pinned }),
+  chat_archived: ({ archived }: AppState): ChatPrefs => ({ chat_archived: archived }),
+  chat_folders: ({ sidebarFolderId, chatFolders }: AppState): ChatPrefs => ({
+    chat_folders: { v: 1, active: sidebarFolderId, folders: chatFolders },
+  }),
+};
+
+type Part = keyof typeof readPart;
+
+/** When the present connection was last given each part. */
+const sentAt = new Map<Part, number>();
+
+function tellServer({ store, send }: ChatPrefsServices, part: Part): void {
   const state = store.get();
-  if (isSignedInAndConnected(state)) send({ type: "prefs_set", values });
-  else if (state.selfId) keepUnsentPrefs(state.selfId, values);
+  const values = readPart[part](state);
+  if (isSignedInAndConnected(state)) {
+    send({ type: "prefs_set", values });
+    sentAt.set(part, Date.now());
+  } else if (state.selfId) {
+    keepUnsentPrefs(state.selfId, values);
+  }
+}
+
+/** The server does not answer, so what it was told last may have been lost with the connection, and is told again. */
+export function onChatPrefsDisconnect(store: Store, { isLoss }: { isLoss: boolean }): void {
+  const state = store.get();
+  for (const [part, at] of sentAt) {
+    if (isLoss && state.selfId && Date.now() - at < DOUBTFUL_MS) keepUnsentPrefs(state.selfId, readPart[part](state));
+  }
+  sentAt.clear();
 }
 
 export function setPinnedChats(services: ChatPrefsServices, keys: string[]): void {
-  const pinned = normalizePins(keys);
-  services.store.set({ pinned });
-  tellServer(services, { chat_pins: pinned });
+  services.store.set({ pinned: normalizePins(keys) });
+  tellServer(services, "chat_pins");
 }
 
 export function setArchivedChats(services: ChatPrefsServices, keys: string[]): void {
-  const archived = normalizeArchivedList(keys);
-  services.store.set({ archived });
-  tellServer(services, { chat_archived: archived });
+  services.store.set({ archived: normalizeArchivedList(keys) });
+  tellServer(services, "chat_archived");
 }
 
 /** The folders are already in the state. */
 export function publishChatFolders(services: ChatPrefsServices): void {
-  const { sidebarFolderId, chatFolders } = services.store.get();
-  const folders: ChatFoldersState = { v: 1, active: sidebarFolderId, folders: chatFolders };
-  tellServer(services, { chat_folders: folders });
+  tellServer(services, "chat_folders");
 }
