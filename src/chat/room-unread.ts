@@ -1,7 +1,7 @@
 import type { AppState } from "../core/model/app-state";
 
 /** Direct chats get their count from the server. For rooms it is counted back from the newest message to the mark. */
-export function countRoomUnread(chatKey: string, state: AppState): number {
+export function countRoomUnread(chatKey: string, state: Pick<AppState, "conversations" | "lastRead">): number {
   const messages = state.conversations[chatKey];
   const { id: markId = 0, ts: markTs = 0 } = state.lastRead[chatKey] ?? {};
   if (!chatKey.startsWith("room:") || !messages || (markId <= 0 && markTs <= 0)) return 0;

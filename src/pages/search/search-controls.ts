@@ -1,9 +1,9 @@
 import { buildElement } from "../../core/dom/build-element";
 import { createChangeDetector, setHidden } from "../../core/dom/reconcile";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
 import type { LocalSearchResult } from "./local/local-search";
 import { createDateRow } from "./search-fields";
+import type { SearchState } from "./search-state";
 import { historyFilters, type SearchTab, visibleTabs } from "./search-tabs";
 import { type CountedTab, createTabRow } from "./tab-row";
 
@@ -42,7 +42,7 @@ export function createSearchControls(onChange: () => void) {
   }
 
   /** Falls back from a tab or a filter that has nothing left to show. */
-  function draw(local: LocalSearchResult, { searchQuery, searchResults }: AppState): void {
+  function draw(local: LocalSearchResult, { searchQuery, searchResults }: SearchState): void {
     const tabs = visibleTabs(local, searchResults);
     settleTab(tabs, isNewAnswer(searchQuery, searchResults));
     if (scope.tab === "chats" && local.historyCounts[scope.filter] === 0) scope = { ...scope, filter: "all" };

@@ -8,26 +8,12 @@ import { createSearchControls } from "./search-controls";
 import { buildQueryForm } from "./search-fields";
 import type { SearchPageOptions } from "./search-options";
 import { createSearchResults } from "./search-results";
-
-const DRAWN_FIELDS = [
-  "searchQuery",
-  "searchResults",
-  "conversations",
-  "friends",
-  "profiles",
-  "groups",
-  "boards",
-  "pendingIn",
-  "pendingOut",
-  "pinned",
-  "selfId",
-  "avatarsRev",
-] as const;
+import { DRAWN_FIELDS, type SearchState } from "./search-state";
 
 /** One field for people, rooms and messages: what the client holds is found at once, the server's answer follows. */
 export function createSearchPage(options: SearchPageOptions): PageHandle {
   /** Set by the first update, before anything on the page can be used. */
-  let state: AppState;
+  let state: SearchState;
   const runLocalSearch = createLocalSearch();
   const hasChanged = createChangeDetector();
   const form = buildQueryForm(options);

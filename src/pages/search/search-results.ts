@@ -1,7 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { createChangeDetector, setChildren } from "../../core/dom/reconcile";
 import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
-import type { AppState } from "../../core/model/app-state";
 import type { SearchHit } from "./local/history-hits";
 import type { LocalSearchResult } from "./local/local-search";
 import { createChatSection } from "./results/chat-section";
@@ -11,13 +10,14 @@ import { createServerClassifier, type ServerResultClass } from "./results/server
 import { createServerSection } from "./results/server-section";
 import type { SearchScope } from "./search-controls";
 import type { SearchPageOptions } from "./search-options";
+import type { SearchState } from "./search-state";
 import { historyFilterOn, serverResultsOn } from "./search-tabs";
 import { createSelection, locateHit, type SelectionKind } from "./selection/selection";
 import { historyActions, openHistoryHit, serverActions } from "./selection/selection-actions";
 import { createSelectionBar } from "./selection/selection-bar";
 
 interface ResultsHost {
-  getState: () => AppState;
+  getState: () => SearchState;
   redraw: () => void;
 }
 
@@ -60,7 +60,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
   }
 
   /** Draws the bar and answers what is ticked. */
-  function drawSelection(state: AppState, hasHistory: boolean, serverHits: readonly ServerResultClass[]) {
+  function drawSelection(state: SearchState, hasHistory: boolean, serverHits: readonly ServerResultClass[]) {
     const offered: SelectionKind[] = hasHistory ? ["history"] : [];
     if (serverHits.length > 0) offered.push("server");
     selection.keepWithin(offered, serverHits);
@@ -73,7 +73,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
     return { messages: hits && new Set(hits.map(({ message }) => message)), server };
   }
 
-  function drawSections(state: AppState, local: LocalSearchResult, { tab, filter: chosen }: SearchScope) {
+  function drawSections(state: SearchState, local: LocalSearchResult, { tab, filter: chosen }: SearchScope) {
     const { avatarsRev, searchResults } = state;
     const filter = historyFilterOn(tab, chosen);
     const serverHits = serverResultsOn(tab, searchResults).map((result) => classify(state, result));
@@ -93,7 +93,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
     if (isNewList(query, day, tab, filter)) history.resetPaging();
   }
 
-  function draw(state: AppState, local: LocalSearchResult, scope: SearchScope): void {
+  function draw(state: SearchState, local: LocalSearchResult, scope: SearchScope): void {
     forgetStaleChoices(state.searchQuery, scope);
     const sections = drawSections(state, local, scope);
     const reachesServer = parseDirectorySearchQuery(state.searchQuery) !== null;

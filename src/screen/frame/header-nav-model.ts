@@ -46,31 +46,38 @@ function getPageTitle(state: AppState, chat: ChatTarget | null): string {
   }
 }
 
-/** Where the user is and where they can go: read by the header, the footer and the sidebar's menu. */
-export function getHeaderNavModel(state: AppState) {
-  const { page, authed } = state;
-  const chat = getSelectedTarget(state);
-  const navBackToMain = page !== "main";
-  const navBackFromChat = chat !== null;
-  const mainPageButton = navBackFromChat ? NAV_BUTTONS.chat : NAV_BUTTONS.list;
-
+/** Which of the places that a menu leads to is open, and whether the user can sign in or out. */
+export function getNavPlaces({ page, conn, authed }: Pick<AppState, "page" | "conn" | "authed">) {
   return {
-    pageTitle: getPageTitle(state, chat),
     profileAreaOpen: page === "profile" || page === "sessions",
     isSearchPage: page === "search",
     isFilesPage: page === "files",
     isHelpPage: page === "help",
     isGroupCreatePage: page === "group_create",
     isBoardCreatePage: page === "board_create",
+    canLogin: conn === "connected" && !authed,
+    canLogout: authed,
+  };
+}
+
+/** Where the user is and where they can go, as the header tells it. */
+export function getHeaderNavModel(state: AppState) {
+  const chat = getSelectedTarget(state);
+  const navBackToMain = state.page !== "main";
+  const navBackFromChat = chat !== null;
+  const mainPageButton = navBackFromChat ? NAV_BUTTONS.chat : NAV_BUTTONS.list;
+
+  return {
+    ...getNavPlaces(state),
+    pageTitle: getPageTitle(state, chat),
     navBackToMain,
     navBackFromChat,
     ...(navBackToMain ? NAV_BUTTONS.page : mainPageButton),
     showCallActions: chat !== null && chat.kind !== "board",
     showChatMenu: chat !== null,
-    showAuthButton: !authed && state.authMode !== "auto",
-    canLogin: state.conn === "connected" && !authed,
-    canLogout: authed,
+    showAuthButton: !state.authed && state.authMode !== "auto",
   };
 }
 
+export type NavPlaces = ReturnType<typeof getNavPlaces>;
 export type HeaderNavModel = ReturnType<typeof getHeaderNavModel>;

@@ -4,6 +4,7 @@ import { createChangeDetector, setAttribute, setChildren } from "../../core/dom/
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState, MobileSidebarTab, PageName } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
+import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { takeSidebarScrollReset } from "../../features/navigation/sidebar/scroll-reset";
 import { buildSidebarSearchBar } from "./controls/search-bar";
@@ -14,36 +15,7 @@ import type { SidebarCallbacks, SidebarContent } from "./layouts/surface";
 import { buildChatlist } from "./lists/chat-list";
 import { createContactIndexer } from "./model/contact-index";
 import { buildSidebarModel, normalizeSidebarQuery } from "./model/sidebar-model";
-
-/** The fields that the sidebar shows, beside the filter and the open menu. */
-const SHOWN_FIELDS = [
-  "page",
-  "selected",
-  "mobileSidebarTab",
-  "sidebarArchiveOpen",
-  "conn",
-  "authed",
-  "selfId",
-  "friends",
-  "topPeers",
-  "groups",
-  "boards",
-  "profiles",
-  "presenceTick",
-  "avatarsRev",
-  "conversations",
-  "drafts",
-  "lastRead",
-  "pinned",
-  "archived",
-  "muted",
-  "fileOffersIn",
-  "pendingIn",
-  "pendingOut",
-  "pendingGroupInvites",
-  "pendingGroupJoinRequests",
-  "pendingBoardInvites",
-] as const;
+import { SHOWN_FIELDS, type SidebarState } from "./model/sidebar-state";
 
 interface SidebarViewOptions {
   layout: Pick<AppLayout, "sidebar" | "sidebarBody" | "sidebarDock" | "sidebarResizeHandle" | "input">;
@@ -59,7 +31,7 @@ interface Place {
 }
 
 /** Empty while no chat is open or a page covers it. */
-function sidebarSelectedKey({ page, selected }: AppState): string {
+function sidebarSelectedKey({ page, selected }: SidebarState): string {
   return page === "main" && selected ? conversationKey(selected) : "";
 }
 
@@ -105,7 +77,7 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
     setHeader(top[0]);
   }
 
-  function draw(state: AppState, kind: SidebarLayout): void {
+  function draw(state: SidebarState, kind: SidebarLayout, menuTarget: ContextMenuTarget | null): void {
     const { page, mobileSidebarTab } = state;
     const isMobile = kind === "mobile";
     const tab = isMobile ? mobileSidebarTab : listTabFor(mobileSidebarTab);
@@ -116,18 +88,18 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
     const focused = sidebar.contains(document.activeElement) ? document.activeElement : null;
     setAttribute(sidebar, "data-sidebar-tab", tab);
     sidebarBody.classList.toggle("sidebar-mobile-body", isMobile);
-    mount(layouts[kind](buildSidebarModel(state, indexContacts(state))));
+    mount(layouts[kind](buildSidebarModel(state, indexContacts(state), menuTarget)));
     // A row that moved up the list, or the field that moved to another layout, dropped the focus on the way.
     if (focused && focused !== document.activeElement) focusElement(focused);
   }
 
   return function renderSidebar(state: AppState): void {
     const kind = detectSidebarLayout();
-    const menu = state.modal?.kind === "context_menu" ? state.modal.payload.target : null;
-    const shown = [kind, modulesLoaded, menu, normalizeSidebarQuery(state.sidebarQuery)];
+    const menuTarget = state.modal?.kind === "context_menu" ? state.modal.payload.target : null;
+    const shown = [kind, modulesLoaded, menuTarget, normalizeSidebarQuery(state.sidebarQuery)];
     const forceResetScroll = takeSidebarScrollReset(sidebar, sidebarBody);
     searchBar.setValue(state.sidebarQuery);
     if (forceResetScroll) scrollToTop();
-    if (inputsChanged(...shown, ...SHOWN_FIELDS.map((field) => state[field]))) draw(state, kind);
+    if (inputsChanged(...shown, ...SHOWN_FIELDS.map((field) => state[field]))) draw(state, kind, menuTarget);
   };
 }

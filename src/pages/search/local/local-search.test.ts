@@ -117,6 +117,6 @@ test("the answer is remembered until the data change", () => {
   const runLocalSearch = createLocalSearch();
   const state = signedInState({ searchQuery: "message", conversations: { [PEER_KEY]: series(1) } });
   const first = runLocalSearch(state, "");
-  expect(runLocalSearch({ ...state, status: "…" }, "")).toBe(first);
+  expect(runLocalSearch({ ...state, pinned: [] }, "")).toBe(first);
   expect(runLocalSearch({ ...state, conversations: {} }, "").history).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { parseChatSearchQuery } from "../../../chat/search/search-query";
 import { memoizeLast } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatSearchFilter } from "../../../core/model/chat-view";
+import type { SearchState } from "../search-state";
 import { findHistoryHits, type SearchHit } from "./history-hits";
 import { type ChatHit, rankChats } from "./rank-chats";
 import { createSearchLabels, type Directory } from "./search-labels";
@@ -61,7 +62,7 @@ export function createLocalSearch() {
     ) => ({ friends, profiles, groups, boards }),
   );
 
-  return function runLocalSearch(state: AppState, day: string): LocalSearchResult {
+  return function runLocalSearch(state: SearchState, day: string): LocalSearchResult {
     const directory = directoryOf(state.friends, state.profiles, state.groups, state.boards);
     return searchOnce(state.searchQuery.trim(), day, directory, state.conversations);
   };

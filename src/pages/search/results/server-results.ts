@@ -1,8 +1,8 @@
-import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
 import { findRoom } from "../../../core/model/state/account/rooms";
 import type { SearchPageOptions } from "../search-options";
+import type { SearchState } from "../search-state";
 
 /** What stands between the user and a chat that the server found. */
 type Obstacle = "stranger" | "pendingIn" | "pendingOut" | "closedGroup" | "openBoard";
@@ -48,13 +48,13 @@ export function createServerClassifier() {
   const wasListed = new WeakMap<UserSearchResult, boolean>();
 
   /** The server's word holds until the contact list changes its mind about the user: that is the later news. */
-  function isFriend({ friends }: AppState, result: UserSearchResult): boolean {
+  function isFriend({ friends }: SearchState, result: UserSearchResult): boolean {
     const isListed = friends.some(({ id }) => id === result.id);
     if (!wasListed.has(result)) wasListed.set(result, isListed);
     return wasListed.get(result) === isListed ? (result.friend ?? isListed) : isListed;
   }
 
-  return function classifyServerSearchResult(state: AppState, result: UserSearchResult): ServerResultClass {
+  return function classifyServerSearchResult(state: SearchState, result: UserSearchResult): ServerResultClass {
     const target = serverResultTarget(result);
     const { kind, id } = target;
     const canOpen = kind === "dm" ? isFriend(state, result) : findRoom(state, kind, id) !== undefined;

@@ -1,9 +1,9 @@
 import { formatChatSearchQuery, parseChatSearchQuery } from "../../../chat/search/search-query";
-import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import { wordsAsFound } from "../local/history-hits";
 import { SERVER_REQUESTS, type ServerResultClass } from "../results/server-results";
 import type { SearchPageOptions } from "../search-options";
+import type { SearchState } from "../search-state";
 import type { LocatedHit } from "./selection";
 
 export interface SelectionAction {
@@ -15,7 +15,7 @@ export interface SelectionAction {
 /** Opens the chat at the message, with the in-chat search set to what was found. */
 export function openHistoryHit(
   options: SearchPageOptions,
-  state: AppState,
+  state: SearchState,
   { target, idx, message }: LocatedHit,
 ): void {
   const query = parseChatSearchQuery(state.searchQuery);
@@ -30,7 +30,7 @@ function counted(label: string, items: readonly unknown[]): string {
   return items.length > 1 ? `${label} (${items.length})` : label;
 }
 
-export function historyActions(options: SearchPageOptions, state: AppState, selected: readonly LocatedHit[]) {
+export function historyActions(options: SearchPageOptions, state: SearchState, selected: readonly LocatedHit[]) {
   const hits = selected.map(({ target, idx }) => ({ target, idx }));
   const sole = soleItem(selected);
   const actions: SelectionAction[] = [
@@ -44,7 +44,7 @@ export function historyActions(options: SearchPageOptions, state: AppState, sele
 
 function pinActions(
   options: SearchPageOptions,
-  state: AppState,
+  state: SearchState,
   hits: readonly ServerResultClass[],
 ): SelectionAction[] {
   const targets = hits.filter(({ canOpen }) => canOpen).map(({ target }) => target);
@@ -65,7 +65,7 @@ function requestActions(options: SearchPageOptions, hits: readonly ServerResultC
   });
 }
 
-export function serverActions(options: SearchPageOptions, state: AppState, hits: readonly ServerResultClass[]) {
+export function serverActions(options: SearchPageOptions, state: SearchState, hits: readonly ServerResultClass[]) {
   const sole = soleItem(hits);
   const results = hits.map(({ result }) => result);
   const actions = [...pinActions(options, state, hits), ...requestActions(options, hits)];

@@ -1,10 +1,10 @@
 import { withMembership } from "../../../core/lists";
 import type { HistoryHitRef } from "../../../core/model/app-actions";
-import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import { type ChatMessage, findSameMessage } from "../../../core/model/message";
 import type { SearchHit } from "../local/history-hits";
 import type { ServerResultClass } from "../results/server-results";
+import type { SearchState } from "../search-state";
 
 export type SelectionKind = "history" | "server";
 
@@ -13,7 +13,7 @@ export interface LocatedHit extends HistoryHitRef {
 }
 
 /** Where the hit's message stands in this state; null once it is gone. */
-export function locateHit({ conversations }: AppState, { target, message }: SearchHit): LocatedHit | null {
+export function locateHit({ conversations }: SearchState, { target, message }: SearchHit): LocatedHit | null {
   const lines = conversations[conversationKey(target)] ?? [];
   const idx = findSameMessage(lines, message);
   const current = lines[idx];
@@ -52,7 +52,7 @@ export function createSelection() {
     serverKeys = serverKeys.filter((key) => shown.some((hit) => hit.key === key));
   }
 
-  function selectedHits(state: AppState): LocatedHit[] | null {
+  function selectedHits(state: SearchState): LocatedHit[] | null {
     return kind === "history" ? hits.flatMap((hit) => locateHit(state, hit) ?? []) : null;
   }
 

@@ -1,8 +1,8 @@
 import { buildElement, classNames } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { setChildren } from "../../../core/dom/reconcile";
-import type { AppState } from "../../../core/model/app-state";
-import { getHeaderNavModel, type HeaderNavModel } from "../../frame/header-nav-model";
+import { getNavPlaces, type NavPlaces } from "../../frame/header-nav-model";
+import type { SidebarState } from "../model/sidebar-state";
 import type { SidebarCallbacks } from "./surface";
 
 const TIPS = [
@@ -14,8 +14,8 @@ interface MenuEntry {
   className: string;
   texts: [glyph: string, label: string, sub: string, title: string];
   run: (actions: SidebarCallbacks) => void;
-  selectedIf?: keyof HeaderNavModel;
-  shownIf?: keyof HeaderNavModel;
+  selectedIf?: keyof NavPlaces;
+  shownIf?: keyof NavPlaces;
 }
 
 const SECTIONS: Record<string, MenuEntry[]> = {
@@ -108,8 +108,8 @@ export function createMobileMenu(actions: SidebarCallbacks) {
     entries: entries.map((entry) => ({ ...entry, row: buildEntryRow(entry, actions) })),
   }));
 
-  return (state: AppState): HTMLElement => {
-    const nav = getHeaderNavModel(state);
+  return (state: SidebarState): HTMLElement => {
+    const nav = getNavPlaces(state);
     const children = sections.flatMap(({ heading, entries }) => {
       const shown = entries.filter(({ shownIf }) => !shownIf || nav[shownIf]);
       for (const { row, selectedIf } of shown) row.classList.toggle("row-sel", Boolean(selectedIf && nav[selectedIf]));

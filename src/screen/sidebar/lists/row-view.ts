@@ -1,5 +1,4 @@
 import { classNames } from "../../../core/dom/build-element";
-import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { getPeerAttentionLabel } from "../model/attention";
 import { contactDisplayName } from "../model/contact-index";
@@ -32,10 +31,6 @@ export function targetOfItem({ kind, id }: ChatItem): ChatTarget {
   return { kind: kind === "contact" || kind === "stranger" ? "dm" : kind, id };
 }
 
-function isSidebarRowMenuOpen({ modal }: AppState, { kind, id }: ChatTarget): boolean {
-  return modal?.kind === "context_menu" && modal.payload.target.kind === kind && modal.payload.target.id === id;
-}
-
 function describePeer({ state, contacts, attnSet }: SidebarModel, id: string, preview: SidebarRowPreview) {
   const contact = contacts.byId.get(id);
   const friend = contact && state.friends[contact.position];
@@ -63,7 +58,7 @@ function describeRoom(model: SidebarModel, room: RoomItem, chatKey: string) {
 }
 
 export function describeRow(model: SidebarModel, item: ChatItem): RowView {
-  const { state } = model;
+  const { state, menuTarget } = model;
   const target = targetOfItem(item);
   const chatKey = conversationKey(target);
   const preview = buildSidebarRowPreview(state, target);
@@ -73,6 +68,6 @@ export function describeRow(model: SidebarModel, item: ChatItem): RowView {
     selected: state.selected?.kind === target.kind && state.selected.id === target.id,
     pinned: model.pinnedSet.has(chatKey),
     muted: model.isMuted(target.id),
-    menuOpen: isSidebarRowMenuOpen(state, target),
+    menuOpen: menuTarget?.kind === target.kind && menuTarget.id === target.id,
   };
 }

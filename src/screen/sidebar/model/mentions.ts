@@ -1,11 +1,11 @@
-import type { AppState } from "../../../core/model/app-state";
 import type { LastReadMark } from "../../../core/model/chat-view";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
+import type { SidebarState } from "./sidebar-state";
 
 const MENTION = /@([a-z0-9_]{3,16})/gi;
 
 /** In lower case and without the "@". An ID made of digits alone can be mentioned too. */
-function collectOwnHandles({ selfId, profiles }: AppState): string[] {
+function collectOwnHandles({ selfId, profiles }: SidebarState): string[] {
   if (!selfId) return [];
   return [selfId, profiles[selfId]?.handle ?? ""].map((name) => name.trim().toLowerCase().replace(/^@/, ""));
 }
@@ -20,7 +20,7 @@ function isRead(message: ChatMessage, { id: markId = 0, ts: markTs = 0 }: Partia
 }
 
 /** Whether a room's last message is unread and names the user. Earlier ones are not looked at. */
-export function mentionForKey(state: AppState, chatKey: string): boolean {
+export function mentionForKey(state: SidebarState, chatKey: string): boolean {
   const last = state.conversations[chatKey]?.at(-1);
   if (last?.kind !== "in" || last.from === state.selfId || !last.text.includes("@")) return false;
   return mentionsOwnHandle(last.text, collectOwnHandles(state)) && !isRead(last, state.lastRead[chatKey]);

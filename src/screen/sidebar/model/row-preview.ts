@@ -1,10 +1,10 @@
 import { ellipsize } from "../../../core/format/ellipsize";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time/time-of-day";
-import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../../core/model/message";
+import type { SidebarState } from "./sidebar-state";
 
 const MAX_LINE_LENGTH = 84;
 const IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg)$/i;
@@ -44,7 +44,7 @@ function shorten(line: string): string {
   return ellipsize(line, MAX_LINE_LENGTH);
 }
 
-export function buildSidebarRowPreview(state: AppState, target: ChatTarget): SidebarRowPreview {
+export function buildSidebarRowPreview(state: SidebarState, target: ChatTarget): SidebarRowPreview {
   const key = conversationKey(target);
   const draft = collapseWhitespace(state.drafts[key] ?? "");
   const last = state.conversations[key]?.at(-1);

@@ -1,17 +1,18 @@
 import { countRoomUnread } from "../../../chat/room-unread";
 import { collapseWhitespace } from "../../../core/format/message-preview";
-import type { AppState } from "../../../core/model/app-state";
 import { roomKey } from "../../../core/model/chat-target";
+import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { BoardRecord } from "../../../core/model/directory";
 import { collectAttentionPeers } from "./attention";
 import { buildSearchText, type ContactIndex } from "./contact-index";
+import type { SidebarState } from "./sidebar-state";
 
 export function normalizeSidebarQuery(typed: string): string {
   return collapseWhitespace(typed).toLowerCase();
 }
 
 /** What one drawing pass needs to know of the state. Nothing in it walks the contacts. */
-export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
+export function buildSidebarModel(state: SidebarState, contacts: ContactIndex, menuTarget: ContextMenuTarget | null) {
   const sidebarQuery = normalizeSidebarQuery(state.sidebarQuery);
   const hasSidebarQuery = sidebarQuery !== "";
   const pinnedSet = new Set(state.pinned);
@@ -39,6 +40,8 @@ export function buildSidebarModel(state: AppState, contacts: ContactIndex) {
   return {
     state,
     contacts,
+    /** What the open context menu acts on. */
+    menuTarget,
     mobileTab: state.mobileSidebarTab,
     /** The filter in lower case; empty when there is none. */
     sidebarQuery,

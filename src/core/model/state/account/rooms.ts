@@ -2,6 +2,8 @@ import type { AppState } from "../../app-state";
 import type { RoomKind } from "../../chat-target";
 import type { GroupRecord } from "../../directory";
 
+type RoomLists = Pick<AppState, "groups" | "boards">;
+
 /** Either kind of room: a board is a group that never has `post_banned`. */
 export type RoomRecord = GroupRecord;
 
@@ -10,7 +12,7 @@ export const ROOM_NAME_MAX_LENGTH = 64;
 /** The longest description, and the longest rules, of a room. */
 export const roomInfoMax = 2000;
 
-export function getRooms(state: AppState, kind: RoomKind): RoomRecord[] {
+export function getRooms(state: RoomLists, kind: RoomKind): RoomRecord[] {
   return kind === "group" ? state.groups : state.boards;
 }
 
@@ -18,7 +20,7 @@ export function withRooms(state: AppState, kind: RoomKind, rooms: RoomRecord[]):
   return kind === "group" ? { ...state, groups: rooms } : { ...state, boards: rooms };
 }
 
-export function findRoom(state: AppState, kind: RoomKind, id: string): RoomRecord | undefined {
+export function findRoom(state: RoomLists, kind: RoomKind, id: string): RoomRecord | undefined {
   return getRooms(state, kind).find((room) => room.id === id);
 }
 
