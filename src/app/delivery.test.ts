@@ -5,7 +5,7 @@ import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
 import { signedInState } from "../testing/app-store";
 import { limitDeviceStorage } from "../testing/fakes/storage-quota";
-import { BASE_TS, outboxEntry, outgoing, PEER_KEY, SELF_ID } from "../testing/messages";
+import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
 import { simulateBrowser } from "../testing/simulation/simulated-browser";
 
 const inAMinute = () => ({ mode: "schedule", scheduleAt: Date.now() + 60_000 }) as const;
@@ -41,6 +41,23 @@ test("a message scheduled beyond the range of a timer waits, and goes on request
   follower.outboxFeature.sendNow(PEER_KEY, [follower.lines()[0]?.localId ?? ""]);
   await run(500);
   expect(follower.lines()).toMatchObject([{ id: 1, status: "sent" }]);
+});
+
+test("a message for when its contact is online waits for that contact, and holds up no other", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  const peerIs = (online: boolean) => {
+    tab.store.set({ friends: [{ id: PEER_ID, online, unread: 0, last_seen_at: null }] });
+    tab.outboxFeature.drainOutbox();
+    return run(1000);
+  };
+  tab.say("when online", { mode: "when_online" });
+  await peerIs(false);
+  tab.say("now");
+  await run(1000);
+  expect(server.texts()).toEqual(["now"]);
+  await peerIs(true);
+  expect(server.texts()).toEqual(["now", "when online"]);
 });
 
 test("when history stays silent, an unanswered message is sent again rather than never", async () => {

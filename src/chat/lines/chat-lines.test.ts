@@ -119,6 +119,7 @@ test.each<[string, Partial<AppState>, Partial<AppState>]>([
   ["a thumbnail", {}, { fileThumbs: { f1: THUMB } }],
   ["a thumbnail's size", { fileThumbs: { f1: THUMB } }, { fileThumbs: { f1: { ...THUMB, w: 900 } } }],
   ["a new address", fetched(), fetched({ url: "blob:a" })],
+  ["the way that the file goes", fetched({ status: "uploading" }), fetched({ status: "downloading" })],
   ["a receipt", fetched(), fetched({ receivedBy: ["7"] })],
   ["another error", fetched({ status: "error", error: "a" }), fetched({ status: "error", error: "b" })],
   ["the end of a preview", { ...fetched(), historyPreviewOnly: { [PEER_KEY]: true } }, fetched()],

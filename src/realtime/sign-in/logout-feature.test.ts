@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import { getSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { blobOfObjectUrl, createObjectUrl } from "../../core/platform/object-urls";
+import { fakeServiceWorker } from "../../testing/fakes/fake-service-worker";
 import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, outboxEntry, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
@@ -49,6 +50,18 @@ test("a logout saves, tells the server and the tabs, and leaves nothing but the 
     authRememberedId: SELF_ID,
     modal: { kind: "logout" },
   });
+});
+
+test.each<[string, (client: ReturnType<typeof session>) => void]>([
+  ["a logout", ({ logout }) => logout()],
+  ["another tab's logout", ({ onLogoutElsewhere }) => onLogoutElsewhere(SELF_ID)],
+  ["a session that the server has ended", ({ receive }) => receive({ type: "auth_fail", reason: "session_expired" })],
+])("after %s the service worker has nothing left to send", async (_, end) => {
+  const { controller } = fakeServiceWorker({});
+  end(session());
+  await vi.waitFor(() =>
+    expect(controller.postMessage).toHaveBeenLastCalledWith({ type: "PWA_OUTBOX_CLEAR", userId: SELF_ID }, []),
+  );
 });
 
 test("a logout without a connection sends nothing and still clears the state", () => {

@@ -39,6 +39,13 @@ test("a plain message goes out at once with its reply, and the composer is empti
   expect([composer.text, store.get().input, store.get().drafts]).toEqual(["", "", {}]);
 });
 
+test("a reply or a forward that was begun in another chat stays there", () => {
+  const begun = { key: "room:g", preview: "p", id: 3 };
+  const { sendChat, frames } = composing("hi", { replyDraft: begun, forwardDraft: begun });
+  sendChat();
+  expect(frames()).toEqual([{ type: "send", to: PEER_ID, text: "hi" }]);
+});
+
 test.each<[string, Partial<AppState>, SendChatOptions, Partial<AppState>]>([
   ["blank", {}, { text: " \n" }, { status: "" }],
   ["too long", {}, { text: "x".repeat(4001) }, { status: "Слишком длинное сообщение (4001/4000)" }],
