@@ -1,5 +1,14 @@
 import { afterAll, afterEach, vi } from "vitest";
 
+// A browser ends a page's timers with the page. Those of Node outlive the test file, and would find no document.
+const page = globalThis.document;
+for (const name of ["setTimeout", "setInterval"] as const) {
+  const start = globalThis[name];
+  const startOnPage = (task: (...args: unknown[]) => void, delayMs?: number, ...args: unknown[]) =>
+    start(() => globalThis.document === page && task(...args), delayMs);
+  Object.assign(globalThis, { [name]: startOnPage });
+}
+
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
