@@ -3,9 +3,17 @@ import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
 import { removeOutboxEntry } from "../outbox/outbox-records";
-import { applyOutboxLocal } from "../stores/delivery-state";
+import { applyFileTransfersLocal, applyOutboxLocal } from "../stores/delivery-state";
 import { normalizeHiddenMessages } from "../stores/hidden-messages";
+import { isLineOfUpload } from "../stores/lasting-transfers";
 import { withoutPinnedIds } from "../stores/pinned-messages";
+
+/** A file that waits for its turn is called off with its record, and a failed one cannot be sent again without its line. */
+function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): AppState {
+  const unsent = lines.filter((line) => serverMessageId(line) === null);
+  const kept = state.fileTransfers.filter((transfer) => !unsent.some((line) => isLineOfUpload(line, transfer)));
+  return kept.length === state.fileTransfers.length ? state : applyFileTransfersLocal(state, kept);
+}
 
 /**
  * The user deletes messages for himself alone. The lines take their pins with them, and their outbox entries: this is
@@ -21,7 +29,7 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   };
   const unpinned = withoutPinnedIds(removed, chatKey, new Set(ids));
   const outbox = lines.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId ?? ""), state.outbox);
-  return outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox);
+  return withoutUnsentFiles(outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox), lines);
 }
 
 /** A start asks for every chat. */

@@ -4,6 +4,7 @@ import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { KIB, MINUTE_MS } from "../../../core/units";
+import { withoutLines } from "../../../persistence/messages/local-removal";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
@@ -107,14 +108,14 @@ describe("offers", () => {
 
   test("a file goes from its chat line to the receiver's receipt, and then the next one is offered", async () => {
     const { uploads, store, sent, answer, transfer, types } = setUp();
-    expect(uploads.sendFile(fileOf(3, "a.jpg"), PEER, "hi \n")).toBe(true);
+    expect(uploads.sendFile(fileOf(3, "a #3.jpg"), PEER, "hi \n")).toBe(true);
     uploads.sendFile(fileOf(3), PEER);
     expect(sent).toStrictEqual([
       {
         type: "file_offer",
         transport: "http",
         local_id: "ft-1",
-        name: "a.jpg",
+        name: "a #3.jpg",
         size: 3,
         mime: "image/jpeg",
         text: "hi",
@@ -158,6 +159,18 @@ describe("offers", () => {
     store.set({ authed: true, selfId: "300" });
     expect(types()).toEqual(["offer", "offer"]);
   });
+});
+
+test("a file goes no further once its message is deleted, whether it waits or is on its way", async () => {
+  const { store, uploads, upload, types } = setUp();
+  const { offsets } = tusServer(() => {
+    uploads.sendFile(fileOf(3), PEER);
+    store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(1) ?? []));
+    store.set({ fileTransfers: store.get().fileTransfers.filter(({ id }) => !id) });
+    return undefined;
+  });
+  await upload(2 * PIECE, OVER_HTTP);
+  expect([offsets(), types(), store.get().fileTransfers]).toEqual([[0], ["offer"], []]);
 });
 
 describe("over the socket", () => {

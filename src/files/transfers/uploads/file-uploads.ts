@@ -1,4 +1,5 @@
 import { requireUser } from "../../../core/guards";
+import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -21,6 +22,10 @@ interface FileUploadsOptions extends UploadTransportOptions, FileTransferStateFe
   flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   onFileIdResolved: (fileId: string, file: File) => void;
+}
+
+function hasRecord({ fileTransfers }: AppState, { localId }: FileUploadJob): boolean {
+  return fileTransfers.some((transfer) => transfer.localId === localId);
 }
 
 /** Outgoing files, from the user's choice to the receivers' receipts. A job waits, is offered, then uploads. */
@@ -68,6 +73,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     while (isSignedInAndConnected(store.get()) && offered.size + uploading.size < options.fileUploadMaxConcurrency) {
       const job = waiting.shift();
       if (!job) return;
+      if (job.aborted) continue;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
@@ -184,6 +190,11 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     for (const job of uploading) job.aborted ||= userId !== null && userId !== job.userId;
   }
 
+  /** The record of an unfinished upload goes only with its message, which the user has then deleted. */
+  function callOffDeleted(before: AppState): void {
+    for (const job of [...waiting, ...uploading]) job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
+  }
+
   /** The answers were lost with the connection, and their offers would hold the slots for ever. */
   function failUnansweredOffers(): void {
     const jobs = [...offered.values()];
@@ -196,6 +207,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const before = seen;
     seen = store.get();
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
+    else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = isSignedInAndConnected(seen);
     if (online === isSignedInAndConnected(before)) return;
     if (online) pumpUploadQueue();
