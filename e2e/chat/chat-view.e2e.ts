@@ -198,7 +198,8 @@ test.describe("a chat of 10,000 messages", () => {
 
 test("a stranger's endless quote does not hold up the chat", async ({ anna, boris, seed, openAs }) => {
   const message = seed.message(boris, anna, "Прочти");
-  message.reply = { id: 1, from: boris.id, text: "aא".repeat(150_000) };
+  const endless = "aא".repeat(150_000);
+  message.reply = { id: 1, from: endless, text: endless };
   const page = await openAs(anna);
   await openChat(page, boris);
   await expect(line(page, "Прочти")).toBeInViewport();

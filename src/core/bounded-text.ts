@@ -41,7 +41,7 @@ export function asMessageText(value: unknown): string {
 
 /** A file's name as it reads from left to right. A long one keeps its extension. */
 export function asFileName(value: unknown): string {
-  const name = asText(value).replace(DIRECTION_CONTROLS, "");
+  const name = asRawText(value).replace(DIRECTION_CONTROLS, "").trim();
   const extension = EXTENSION.exec(name)?.[0] ?? "";
   return name.length > NAME_MAX_LENGTH ? cutText(name, NAME_MAX_LENGTH - extension.length) + extension : name;
 }

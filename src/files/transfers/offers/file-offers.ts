@@ -41,7 +41,7 @@ function readOffer(frame: GatewayMessage): FileOffer {
   return {
     id: asText(frame.file_id),
     from: asText(frame.from) || UNKNOWN_PEER,
-    name: asFileName(frame.name ?? UNNAMED_FILE),
+    name: asFileName(frame.name) || UNNAMED_FILE,
     size: asPositiveInteger(frame.size) ?? 0,
     room: asText(frame.room) || null,
     ...(mime && { mime }),
@@ -65,10 +65,6 @@ function offerMessage(
   };
 }
 
-function nameOf(offer: FileOffer): string {
-  return offer.name.trim() || UNNAMED_FILE;
-}
-
 function findIncoming(state: AppState, fileId: string): FileTransfer | undefined {
   return state.fileTransfers.find(({ id, direction }) => id === fileId && direction === "in");
 }
@@ -87,7 +83,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
       ...earlier,
       localId: earlier?.localId ?? options.nextTransferId(),
       id: offer.id,
-      name: nameOf(offer),
+      name: offer.name,
       size: offer.size,
       mime: offer.mime ?? null,
       direction: "in",
@@ -109,7 +105,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     wishes.want(fileId, { fetch: true });
     const overHttp = !options.isFileHttpDisabled();
     const sent = send({ type: "file_accept", file_id: fileId, ...(overHttp && { transport: "http" }) });
-    const status = offer ? `Принят файл: ${nameOf(offer)}` : "Файл принят";
+    const status = offer ? `Принят файл: ${offer.name}` : "Файл принят";
     store.set((state) => ({ ...withDecision(state, offer, "offering"), modal: null, status }));
     scheduleSaveFileTransfers();
     if (sent) fileGet.awaitAnswer(fileId, "high");
@@ -126,7 +122,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     if (!fileId) return;
     const offer = findOffer(fileId);
     send({ type: "file_reject", file_id: fileId });
-    const status = offer ? `Отклонен файл: ${nameOf(offer)}` : "Файл отклонен";
+    const status = offer ? `Отклонен файл: ${offer.name}` : "Файл отклонен";
     store.set((state) => ({ ...withDecision(state, offer, "rejected"), modal: null, status }));
     scheduleSaveFileTransfers();
   }

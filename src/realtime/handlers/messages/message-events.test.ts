@@ -77,6 +77,7 @@ test("a reference is read in either spelling, and an empty one is none", () => {
     },
   );
   expect(normalizeMessageRef({ id: 0, text: " ", hidden_profile: "no" })).toBeNull();
+  expect(normalizeMessageRef({ from: "x".repeat(300) })).toEqual({ from: "x".repeat(255) });
 });
 
 test.each([

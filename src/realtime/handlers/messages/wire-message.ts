@@ -27,7 +27,7 @@ export function normalizeMessageRef(value: unknown): MessageRef | null {
   const record = asRecord(value);
   const id = asPositiveInteger(record.id ?? record.msg_id);
   const localId = asText(record.localId ?? record.local_id);
-  const from = asText(record.from);
+  const from = asName(record.from);
   const text = asLongText(record.text);
   const attachment = normalizeFileAttachment(record.attachment);
   const viaBot = asName(record.via_bot ?? record.viaBot);

@@ -1,3 +1,4 @@
+import { asName } from "../../../core/bounded-text";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
@@ -90,7 +91,7 @@ function removeRoom(kind: RoomKind): FrameHandler {
     const id = asText(frame.id) || asText(frame[`${kind}_id`]);
     if (!id) return;
     const by = asText(frame.by);
-    const status = `${describeRemoval(kind, id, asText(frame.name))}${by && ` (by ${by})`}`;
+    const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${by})`}`;
     patch((state) => ({ ...withRoomClosed(withoutRoom(state, kind, id), kind, id), status }));
   };
 }
