@@ -1,3 +1,5 @@
+import { fileExtension } from "../../core/format/files/file-kind";
+
 export const OCTET_STREAM = "application/octet-stream";
 
 const TYPES_BY_EXTENSION = new Map(
@@ -63,10 +65,8 @@ export function isOctetStreamMime(type: string | null): boolean {
   return !essence || essence === OCTET_STREAM || essence === "binary/octet-stream";
 }
 
-export function mimeFromFileName(nameOrUrl: string): string {
-  const [path = ""] = nameOrUrl.split(/[?#]/);
-  const extension = /\.(\w+)$/.exec(path.trim().toLowerCase())?.[1] ?? "";
-  return TYPES_BY_EXTENSION.get(extension) ?? OCTET_STREAM;
+export function mimeFromFileName(name: string): string {
+  return TYPES_BY_EXTENSION.get(fileExtension(name)) ?? OCTET_STREAM;
 }
 
 export async function sniffMimeFromBytes(blob: Blob): Promise<string | null> {
