@@ -23,29 +23,30 @@ export function mediaKindOfMessage(message: ChatMessage | undefined): "image" | 
 
 /** The run of photos and videos around a message, under one caption at most, as in the chat; null for anything else. */
 export function resolveMediaAlbum(messages: readonly ChatMessage[], index: number): MediaAlbum | null {
-  const opened = messages[index];
-  if (!opened || !mediaKindOfMessage(opened)) return null;
-  let caption = captionFromText(opened.text);
-
-  /** Whether the message at `at` continues the run whose end lies beside it. */
-  function joins(at: number, end: number): boolean {
-    const message = messages[at];
-    const [earlier, later] = [messages[Math.min(at, end)], messages[Math.max(at, end)]];
-    if (!message || !earlier || !later || !mediaKindOfMessage(message)) return false;
-    const own = captionFromText(message.text);
-    if (own && caption && own !== caption) return false;
-    if (!isSameMessageGroup(earlier, later, VIEWER_ALBUM_MAX_GAP_SECONDS)) return false;
-    caption ||= own;
-    return true;
-  }
+  const isMedia = (at: number) => mediaKindOfMessage(messages[at]) !== null;
+  const joinsPrevious = (at: number) =>
+    isMedia(at - 1) && isMedia(at) && isSameMessageGroup(messages[at - 1], messages[at], VIEWER_ALBUM_MAX_GAP_SECONDS);
+  if (!isMedia(index)) return null;
 
   let [first, last] = [index, index];
-  const count = () => last - first + 1;
-  while (count() < VIEWER_ALBUM_MAX_ITEMS && joins(first - 1, first)) first--;
-  while (count() < VIEWER_ALBUM_MAX_ITEMS && joins(last + 1, last)) last++;
+  while (joinsPrevious(first)) first--;
+  while (joinsPrevious(last + 1)) last++;
+  let caption = "";
+  for (let at = first; at <= last; at++) {
+    const current = captionFromText(messages[at]?.text ?? "") || caption;
+    // A second caption begins another album.
+    if (caption && current !== caption) {
+      if (at <= index) first = at;
+      else last = at - 1;
+    }
+    caption = current;
+  }
+  first = Math.max(first, index - VIEWER_ALBUM_MAX_ITEMS + 1);
+  last = Math.min(last, first + VIEWER_ALBUM_MAX_ITEMS - 1);
+  const count = last - first + 1;
   return {
-    kind: count() > 1 ? "album" : "single",
-    indices: Array.from({ length: count() }, (_, offset) => first + offset),
+    kind: count > 1 ? "album" : "single",
+    indices: Array.from({ length: count }, (_, offset) => first + offset),
     prevIdx: index > first ? index - 1 : null,
     nextIdx: index < last ? index + 1 : null,
   };
