@@ -9,15 +9,18 @@ const FILE = { name: "film.mp4", size: 1, mime: null, caption: null, chatKey: PE
 const viewerOn = (fileId: string) =>
   buildFileViewerModalState(signedInStore().get(), { ...FILE, fileId, url: `blob:${fileId}` });
 
-test.each<[string, Partial<AppState>, boolean]>([
-  ["closes the viewer", { modal: null }, false],
-  ["steps to another file", { modal: viewerOn("f3") }, false],
-  ["leaves the chat", { selected: { kind: "dm", id: "300" } }, false],
-  ["only hears news", { status: "Скачивание: film.mp4" }, true],
-])("a file that is to be shown is awaited until the user moves on: one who %s", (_, move, isAwaited) => {
+const VIEW = { ...FILE, fileId: "f2" };
+
+test.each<[string, Partial<AppState>, object]>([
+  ["closes the viewer", { modal: null }, { fetch: true }],
+  ["steps to another file", { modal: viewerOn("f3") }, { fetch: true }],
+  ["leaves the chat", { selected: { kind: "dm", id: "300" } }, { fetch: true }],
+  ["opens another page", { page: "profile" }, { fetch: true }],
+  ["only hears news", { status: "Скачивание: film.mp4" }, { view: VIEW }],
+])("a file that is to be shown opens only if the user has not moved on: one who %s", (_, move, wanted) => {
   const store = signedInStore({ selected: PEER, modal: viewerOn("f1") });
   const wishes = createFileWishes(store);
-  wishes.wantView({ ...FILE, fileId: "f2" });
+  wishes.wantView(VIEW);
   store.set(move);
-  expect(wishes.isAsked("f2")).toBe(isAwaited);
+  expect(wishes.get("f2")).toEqual({ found: undefined, ...wanted });
 });

@@ -42,8 +42,12 @@ export function createFileWishes(store: Store) {
     return fetch !== undefined || saveAs !== undefined || view !== undefined;
   }
 
+  /** The file still comes, and the user hears of its end, but it no longer opens by itself. */
   function callOffView(): void {
-    for (const wish of wishes.values()) delete wish.view;
+    for (const wish of wishes.values()) {
+      if (wish.view) wish.fetch = true;
+      delete wish.view;
+    }
   }
 
   /** Only one file at a time waits to be shown. */
@@ -59,9 +63,9 @@ export function createFileWishes(store: Store) {
     return ended;
   }
 
-  // A user who closes the viewer, opens it on another file or leaves the chat no longer waits for it to open.
+  // A user who closes the viewer, opens it on another file or leaves the chat or the page no longer waits for it to open.
   const hasMovedOn = createChangeDetector();
-  const readPlace = (state: AppState) => [openViewerOf(state), selectedConversationKey(state)];
+  const readPlace = (state: AppState) => [openViewerOf(state), selectedConversationKey(state), state.page];
   hasMovedOn(...readPlace(store.get()));
   store.subscribe(() => {
     if (hasMovedOn(...readPlace(store.get()))) callOffView();
