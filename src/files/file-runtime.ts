@@ -44,79 +44,127 @@ export interface FileRuntimeOptions {
  * docs/files.md follows a file from its sender to its receiver.
  */
 export function createFileRuntime(options: FileRuntimeOptions) {
-  const { store, deviceCaps } = options;
+  const { store, send, deviceCaps, chatHost, showToast, reportIncident } = options;
+  const { scheduleSaveFileTransfers, flushSaveFileTransfers, getBufferedAmount, markChatAutoScroll } = options;
   const limits = fileLimitsFor(deviceCaps);
+  const { cacheRestoreIntervalMs, fileUploadMaxConcurrency, previewAutoMaxBytes } = limits;
   let transfersBegun = 0;
+  const nextTransferId = () => `ft-${Date.now()}-${++transfersBegun}`;
+  const enqueueFileGet = (fileId: string, request?: EnqueueOptions): void => fileGet.enqueue(fileId, request);
 
-  const fileTransferStateFeature = createFileTransferStateFeature(options);
+  const transferState = createFileTransferStateFeature({ store, scheduleSaveFileTransfers });
+  const { updateTransferByFileId } = transferState;
   const wishes = createFileWishes(store);
-  const shared = {
-    ...options,
-    wishes,
-    ...createFileHttpSwitch(),
-    ...fileTransferStateFeature,
-    limits,
-    policy: createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes: limits.previewAutoMaxBytes }),
-    nextTransferId: () => `ft-${Date.now()}-${++transfersBegun}`,
-    enqueueFileGet: (fileId: string, request?: EnqueueOptions): void => fileGet.enqueue(fileId, request),
-  };
-  const { policy } = shared;
+  const { disableFileHttp, isFileHttpDisabled } = createFileHttpSwitch();
+  const policy = createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes });
 
-  const fileThumbsFeature = createFileThumbsFeature(shared);
-  const cachedPreviewRestoreFeature = createCachedPreviewRestoreFeature({
-    ...shared,
-    ...limits,
-    setFileThumbs: fileThumbsFeature.setFileThumbs,
+  const thumbs = createFileThumbsFeature({ store, deviceCaps, limits, policy, enqueueFileGet });
+  const { setFileThumbs, clearFileThumb, maybeSetVideoPosterFromBlob } = thumbs;
+  const restore = createCachedPreviewRestoreFeature({
+    store,
+    cacheRestoreIntervalMs,
+    scheduleSaveFileTransfers,
+    setFileThumbs,
   });
   const previews = createPreviewAutoFetchFeature({
-    ...shared,
-    restore: cachedPreviewRestoreFeature,
-    clearFileThumb: fileThumbsFeature.clearFileThumb,
+    store,
+    deviceCaps,
+    chatHost,
+    limits,
+    policy,
+    restore,
+    reportIncident,
+    enqueueFileGet,
+    clearFileThumb,
+    updateTransferByFileId,
   });
-  const uploads = createFileUploadsFeature({ ...shared, ...limits, onFileIdResolved });
+  const uploads = createFileUploadsFeature({
+    ...transferState,
+    store,
+    send,
+    deviceCaps,
+    reportIncident,
+    fileUploadMaxConcurrency,
+    getBufferedAmount,
+    disableFileHttp,
+    isFileHttpDisabled,
+    nextTransferId,
+    flushSaveFileTransfers,
+    markChatAutoScroll,
+    onFileIdResolved,
+  });
+  const { isUploadActive } = uploads;
   const fileGet = createFileGetQueue({
-    ...shared,
-    isUploadActive: uploads.isUploadActive,
-    serveWish: (fileId, recover): boolean => fileDownloadsFeature.serveWish(fileId, recover),
+    store,
+    send,
+    deviceCaps,
+    wishes,
+    isFileHttpDisabled,
+    isUploadActive,
+    serveWish: (fileId, recover): boolean => fileDownloads.serveWish(fileId, recover),
     onTimeout: (fileId): void => downloads.fail(fileId),
     resolveFileMeta: (fileId) => resolveFileMeta(store.get(), fileId),
   });
-  const offers = createFileOffersFeature({ ...shared, fileGet });
-  const downloads = createRunningDownloads({
-    ...shared,
+  const offers = createFileOffersFeature({
+    store,
+    send,
+    showToast,
+    wishes,
     fileGet,
-    keepInCache,
-    silenceLimitMs: deviceCaps.fileGetTimeoutMs,
-    maybeSetVideoPosterFromBlob: fileThumbsFeature.maybeSetVideoPosterFromBlob,
+    isFileHttpDisabled,
+    nextTransferId,
+    scheduleSaveFileTransfers,
   });
-  const fileDownloadsFeature = createFileDownloadsFeature({
-    ...shared,
+  const downloads = createRunningDownloads({
+    store,
+    wishes,
+    fileGet,
+    silenceLimitMs: deviceCaps.fileGetTimeoutMs,
+    nextTransferId,
+    updateTransferByFileId,
+    keepInCache,
+    maybeSetVideoPosterFromBlob,
+  });
+  const fileDownloads = createFileDownloadsFeature({
+    store,
+    send,
+    deviceCaps,
+    limits,
+    wishes,
     fileGet,
     downloads,
-    thumbs: fileThumbsFeature,
+    thumbs,
+    reportIncident,
+    disableFileHttp,
     allowFullAutoDownload: policy.allowFullAutoDownload,
-    isUploadActive: uploads.isUploadActive,
+    isUploadActive,
   });
-  const downloadActions = createFileDownloadActions({ ...shared, downloads });
+  const downloadActions = createFileDownloadActions({
+    store,
+    wishes,
+    downloads,
+    enqueueFileGet,
+    scheduleSaveFileTransfers,
+  });
 
   async function keepInCache(fileId: string, blob: Blob, meta: FileMeta): Promise<void> {
     const { selfId } = store.get();
     if (!selfId || !policy.shouldCacheFile(meta.name, meta.mime, meta.size)) return;
     await putCachedFileBlob(selfId, fileId, blob, meta);
-    cachedPreviewRestoreFeature.clearCachedPreviewAttempt(fileId);
+    restore.clearCachedPreviewAttempt(fileId);
     await policy.enforceFileCachePolicy(selfId);
   }
 
   function onFileIdResolved(fileId: string, file: File): void {
     const meta = toFileMeta({ name: file.name, size: file.size, mime: file.type });
-    fileThumbsFeature.maybeSetVideoPosterFromBlob(fileId, file, meta);
+    maybeSetVideoPosterFromBlob(fileId, file, meta);
     void keepInCache(fileId, file, meta);
   }
 
   /** Answers whether the frame was a file frame. */
   function handleFileMessage(frame: GatewayMessage): boolean {
     if (frame.type !== "file_preview_ready") {
-      return uploads.handleMessage(frame) || offers.handleMessage(frame) || fileDownloadsFeature.handleMessage(frame);
+      return uploads.handleMessage(frame) || offers.handleMessage(frame) || fileDownloads.handleMessage(frame);
     }
     fileGet.enqueue(asText(frame.file_id), { priority: "prefetch", silent: true });
     return true;
@@ -124,13 +172,12 @@ export function createFileRuntime(options: FileRuntimeOptions) {
 
   /** At logout. The queue goes first, so that the ending downloads start none of its requests. */
   function reset(): void {
-    for (const feature of [fileGet, downloadActions, fileDownloadsFeature, cachedPreviewRestoreFeature])
-      feature.reset();
+    for (const feature of [fileGet, downloadActions, fileDownloads, restore]) feature.reset();
     previews.resetPreviewWarmup();
   }
 
   onPwaEvent("tolvira:pwa-stream-ready", downloadActions.handlePwaStreamReady);
-  onPwaEvent("tolvira:pwa-stream-closed", fileDownloadsFeature.handlePwaStreamClosed);
+  onPwaEvent("tolvira:pwa-stream-closed", fileDownloads.handlePwaStreamClosed);
   window.addEventListener("storage", ({ key }) => policy.syncAutoDownloadPrefsFromStorageKey(key), { passive: true });
 
   return {
@@ -138,13 +185,16 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     fileOffers: offers,
     fileUploadsFeature: uploads,
     fileDownloadActions: downloadActions,
-    fileViewerCacheFeature: createFileViewerCacheFeature(options),
+    fileViewerCacheFeature: createFileViewerCacheFeature({ store, scheduleSaveFileTransfers }),
     previewAutoFetchFeature: previews,
     autoDownloadCachePolicyFeature: policy,
     setPendingFileViewer: wishes.wantView,
-    prefetchHistoryMedia: (result: GatewayMessage) => prefetchHistoryMedia(result, shared),
+    prefetchHistoryMedia: (result: GatewayMessage) =>
+      prefetchHistoryMedia(result, { store, deviceCaps, limits, policy, enqueueFileGet }),
     retryOwnFile: createUploadRetry({
-      ...options,
+      store,
+      send,
+      scheduleSaveFileTransfers,
       sendFile: uploads.sendFile,
       beginDownload: downloadActions.beginDownload,
     }),

@@ -21,8 +21,24 @@ function onAvatar(act: (kind: ChatKind, id: string) => void) {
   };
 }
 
+type Services = Pick<
+  MenuServices,
+  | "store"
+  | "send"
+  | "showToast"
+  | "copyText"
+  | "openUserPage"
+  | "openGroupPage"
+  | "openBoardPage"
+  | "selectTarget"
+  | "toggleChatSelection"
+  | "setChatSelectionAnchorIdx"
+  | "pickAvatarFor"
+  | "removeAvatar"
+>;
+
 /** What the menu of a contact, a room or a request can do without the server. */
-export function chatActions({ store, send, showToast, ...services }: MenuServices): TargetActions {
+export function chatActions({ store, send, showToast, ...services }: Services): TargetActions {
   const togglePinned = (chat: ChatTarget) =>
     setPinnedChats({ store, send }, togglePinnedChat(store.get().pinned, conversationKey(chat)));
 

@@ -2,11 +2,13 @@ import type { MenuMessage } from "../../../core/model/dialogs/context-menu";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import type { SendMenuDraft } from "../../composer/send/send-menu";
 import type { Actions, MenuServices, TargetActions } from "./menu-services";
-import { jumpToMessage } from "./message/jump-to-message";
-import { quoteIntoComposer } from "./message/quote";
+import { type JumpServices, jumpToMessage } from "./message/jump-to-message";
+import { type QuoteServices, quoteIntoComposer } from "./message/quote";
+
+type SendServices = Pick<MenuServices, "sendChat" | "openSendScheduleModalWithDraft">;
 
 /** The menu of the send button. */
-export function sendActions({ sendChat, openSendScheduleModalWithDraft }: MenuServices): Actions<SendMenuDraft> {
+export function sendActions({ sendChat, openSendScheduleModalWithDraft }: SendServices): Actions<SendMenuDraft> {
   return {
     composer_send_silent: (draft) => sendChat({ ...draft, silent: true }),
     composer_send_when_online: (draft) => sendChat({ ...draft, mode: "when_online" }),
@@ -14,8 +16,10 @@ export function sendActions({ sendChat, openSendScheduleModalWithDraft }: MenuSe
   };
 }
 
+type HelperServices = JumpServices & QuoteServices & Pick<MenuServices, "clearComposerHelper">;
+
 /** The menu of the reply or forward bar above the composer. */
-export function helperActions(services: MenuServices): TargetActions {
+export function helperActions(services: HelperServices): TargetActions {
   const { store, showToast, clearComposerHelper, scheduleFocusComposer } = services;
 
   function withRepliedMessage(act: (replied: MenuMessage) => void): void {

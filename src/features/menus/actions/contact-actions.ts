@@ -1,8 +1,22 @@
 import { sendUndoableSwitch } from "../../rooms/undoable-switch";
 import type { MenuServices, TargetActions } from "./menu-services";
 
+type Services = Pick<
+  MenuServices,
+  | "store"
+  | "send"
+  | "showToast"
+  | "closeMobileSidebar"
+  | "maybeSendMessageRead"
+  | "onBlockToggle"
+  | "acceptAuth"
+  | "declineAuth"
+  | "cancelAuth"
+  | "openConfirmModal"
+>;
+
 /** What the menu of a contact or a request asks of the server. */
-export function contactActions(services: MenuServices): TargetActions {
+export function contactActions(services: Services): TargetActions {
   const { store, showToast, openConfirmModal } = services;
 
   return {

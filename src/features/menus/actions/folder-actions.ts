@@ -11,8 +11,10 @@ function newFolderId(folders: readonly ChatFolder[]): string {
   return folders.some((folder) => folder.id === id) ? newFolderId(folders) : id;
 }
 
+type Services = Pick<MenuServices, "store" | "send" | "showToast">;
+
 /** The browser's questions hold the page until they are answered, so the folders cannot change under them. */
-export function folderActions({ store, send, showToast }: MenuServices): TargetActions {
+export function folderActions({ store, send, showToast }: Services): TargetActions {
   /** When the active folder is not among `folders`, the sidebar goes back to all chats. */
   function commit(folders: ChatFolder[], active = store.get().sidebarFolderId): void {
     store.set((state) => applyChatFoldersLocal(state, { active, folders }));

@@ -28,8 +28,13 @@ function onRoom(act: RoomAction) {
   };
 }
 
+type Services = Pick<
+  MenuServices,
+  "store" | "openMembersAddModal" | "openMembersRemoveModal" | "openRenameModal" | "openConfirmModal"
+>;
+
 /** What the menu of a group or a board asks of the server. */
-export function roomActions({ store, openConfirmModal, ...services }: MenuServices): TargetActions {
+export function roomActions({ store, openConfirmModal, ...services }: Services): TargetActions {
   /** The room may have changed hands since its menu opened. */
   function asOwner(refusal: string, act: RoomAction) {
     return onRoom((kind, id) => {

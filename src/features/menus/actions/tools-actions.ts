@@ -2,7 +2,12 @@ import { isSignedInAndConnected } from "../../../core/model/state/account/online
 import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
 import type { MenuServices, TargetActions } from "./menu-services";
 
-export function toolsActions({ store, send, setPage, ...services }: MenuServices): TargetActions {
+type Services = Pick<
+  MenuServices,
+  "store" | "send" | "setPage" | "logout" | "openGroupCreateModal" | "openBoardCreateModal"
+>;
+
+export function toolsActions({ store, send, setPage, ...services }: Services): TargetActions {
   return {
     sidebar_profile() {
       setPage("profile");

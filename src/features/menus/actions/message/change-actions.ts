@@ -7,8 +7,13 @@ import { onStoredMessage } from "./stored-message";
 
 const RESCHEDULE_LABELS = { title: "Изменить время", confirmLabel: "Сохранить" };
 
+type Services = Pick<
+  MenuServices,
+  "store" | "send" | "showToast" | "beginEditingMessage" | "sendNow" | "flushSaveOutbox"
+>;
+
 /** Editing, deleting and moving in time. */
-export function changeActions({ store, send, showToast, ...services }: MenuServices): MessageActions {
+export function changeActions({ store, send, showToast, ...services }: Services): MessageActions {
   return {
     msg_send_now({ chatKey, message: { localId } }) {
       if (!localId || !requireSignedIn(store)) return;

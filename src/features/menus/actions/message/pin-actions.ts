@@ -12,8 +12,10 @@ function withPin(state: AppState, chatKey: string, id: number): AppState {
   };
 }
 
+type PinServices = Pick<MenuServices, "store" | "showToast">;
+
 /** Pins are kept on this device only. */
-export function pinActions({ store, showToast }: MenuServices): MessageActions {
+export function pinActions({ store, showToast }: PinServices): MessageActions {
   return {
     msg_pin_toggle: onStoredMessage(({ chatKey, id }) => {
       const wasPinned = isMessagePinned(store.get().pinnedMessages, chatKey, id);
@@ -27,8 +29,10 @@ export function pinActions({ store, showToast }: MenuServices): MessageActions {
   };
 }
 
+type ListServices = Pick<MenuServices, "store" | "jumpToPinnedMessage" | "openConfirmModal">;
+
 /** The list that the pinned bar opens; its target's id is the chat key. */
-export function pinnedListActions({ store, jumpToPinnedMessage, openConfirmModal }: MenuServices): TargetActions {
+export function pinnedListActions({ store, jumpToPinnedMessage, openConfirmModal }: ListServices): TargetActions {
   return {
     pinned_jump: ({ id: chatKey }, msgId) => jumpToPinnedMessage(chatKey, Number(msgId)),
 

@@ -16,8 +16,13 @@ function appendQuote(typed: string, source: string): string {
   return typed.trimEnd() ? `${typed.trimEnd()}\n\n${quote}` : quote;
 }
 
+export type QuoteServices = Pick<
+  MenuServices,
+  "store" | "showToast" | "getComposerText" | "applyComposerInput" | "scheduleFocusComposer"
+>;
+
 /** Answers false when there was a reason not to; the reason is then on the screen. */
-export function quoteIntoComposer({ store, showToast, ...composer }: MenuServices, subject: MenuMessage): boolean {
+export function quoteIntoComposer({ store, showToast, ...composer }: QuoteServices, subject: MenuMessage): boolean {
   const source = quoteSource(subject);
   const { editing } = store.get();
   if (editing || !source) {

@@ -3,7 +3,9 @@ import { reactionAfterPick } from "../../../../core/model/message";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
-export function reactionActions({ store, send, openEmojiPopoverForReaction }: MenuServices): MessageActions {
+type Services = Pick<MenuServices, "store" | "send" | "openEmojiPopoverForReaction">;
+
+export function reactionActions({ store, send, openEmojiPopoverForReaction }: Services): MessageActions {
   const canReact = () => requireConnected(store) && requireSignedIn(store);
 
   return {

@@ -9,8 +9,19 @@ function textToCopy({ text, attachment }: ChatMessage): string {
   return attachment?.kind === "file" ? captionFromText(text) || attachment.name || UNNAMED_FILE : text;
 }
 
+type Services = Pick<
+  MenuServices,
+  | "showToast"
+  | "copyText"
+  | "openUserPage"
+  | "closeMobileSidebar"
+  | "openChatSearch"
+  | "setChatSearchQuery"
+  | "beginFileDownload"
+>;
+
 /** Taking something from a message, which itself stays as it is. */
-export function readingActions({ showToast, copyText, ...services }: MenuServices): MessageActions {
+export function readingActions({ showToast, copyText, ...services }: Services): MessageActions {
   return {
     async msg_copy({ message, selectedText }) {
       if (await copyText(selectedText || textToCopy(message))) showToast("Скопировано", { kind: "success" });

@@ -1,11 +1,13 @@
 import { buildHelperDraft } from "../../../../core/model/state/helper-draft";
 import { findRepliesToMessage } from "../../message-replies";
 import type { MenuServices, MessageActions } from "../menu-services";
-import { jumpToMessage } from "./jump-to-message";
-import { quoteIntoComposer } from "./quote";
+import { type JumpServices, jumpToMessage } from "./jump-to-message";
+import { type QuoteServices, quoteIntoComposer } from "./quote";
+
+type Services = JumpServices & QuoteServices & Pick<MenuServices, "openForwardModal" | "toggleChatSelection">;
 
 /** Answering a message and passing it on. */
-export function replyActions(services: MenuServices): MessageActions {
+export function replyActions(services: Services): MessageActions {
   const { store, showToast } = services;
 
   return {
