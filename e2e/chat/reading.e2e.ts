@@ -25,6 +25,25 @@ test("only a page that is looked at reads its open chat", async ({ anna, boris, 
   await expect(rowBadge(second, boris.id)).toHaveCount(0);
 });
 
+test("a group that is read in one window is read in the other, though the server tells neither", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.message(boris, group, "Первое");
+  const first = await openAs(anna);
+  const second = await openTab(first, anna);
+  for (const page of [first, second]) await sidebarTab(page, "Группы").click();
+  gateway.holdReplies("room_reads");
+  seed.message(boris, group, "Второе", { live: true });
+  await expect(rowBadge(second, group.id)).toHaveText("1");
+  await openChat(first, group);
+  await expect(rowBadge(second, group.id)).toHaveCount(0);
+});
+
 test("a burst that the reader watches is read, though the chat is left at once", async ({
   anna,
   boris,

@@ -7,6 +7,7 @@ import { createOutboxFeature } from "../outbox/outbox-feature";
 import { outboxKey } from "../outbox/outbox-store";
 import { createSharedOutbox } from "../outbox/shared-outbox";
 import { fileTransfersKey } from "../stores/file-transfers";
+import { joinReadMarks, lastReadKeyFor, loadLastReadForUser } from "../stores/last-read";
 import { createUserLocalStateHydrationFeature } from "./hydration";
 import { createSavers, type Savers } from "./savers";
 import { createSharedSlices } from "./shared-slices";
@@ -54,6 +55,9 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...comp
     if (!selfId || !isLoadedFor(selfId)) return;
     if (key === outboxKey(selfId)) outboxFeature.drainOutbox();
     if (key === fileTransfersKey(selfId)) sharedTransfers.adopt(selfId);
+    if (key === lastReadKeyFor(selfId)) {
+      store.set((state) => ({ ...state, lastRead: joinReadMarks(state.lastRead, loadLastReadForUser(selfId)) }));
+    }
     for (const slice of Object.values(sharedSlices)) if (key === slice.keyFor(selfId)) slice.adopt(selfId);
   }
 

@@ -8,11 +8,11 @@ import { userStoreKey } from "./user-store";
 const LARGEST_BARE_ID = 1e12;
 
 // The map is stored as it is, without a version wrapper.
-const keyFor = (userId: string) => userStoreKey("tolvira_last_read_v1", userId);
+export const lastReadKeyFor = (userId: string) => userStoreKey("tolvira_last_read_v1", userId);
 
 export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
   const marks: ByChat<LastReadMark> = {};
-  for (const [chatKey, value] of Object.entries(asRecord(userId && deviceStorage.getJson(keyFor(userId))))) {
+  for (const [chatKey, value] of Object.entries(asRecord(userId && deviceStorage.getJson(lastReadKeyFor(userId))))) {
     const mark = readMark(value);
     if (mark) marks[chatKey] = mark;
   }
@@ -20,14 +20,17 @@ export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
 }
 
 /** Another tab may have read further in some chats, and no mark ever falls. */
-export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>): void {
-  if (!userId) return;
-  const merged = loadLastReadForUser(userId);
-  for (const [key, { id = 0, ts = 0 }] of Object.entries(marks)) {
-    const mark = raisedMark(merged[key], id, ts);
-    if (mark) merged[key] = mark;
+export function joinReadMarks(marks: ByChat<LastReadMark>, others: ByChat<LastReadMark>): ByChat<LastReadMark> {
+  const joined = { ...marks };
+  for (const [key, { id = 0, ts = 0 }] of Object.entries(others)) {
+    const mark = raisedMark(joined[key], id, ts);
+    if (mark) joined[key] = mark;
   }
-  deviceStorage.setJson(keyFor(userId), merged);
+  return joined;
+}
+
+export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>): void {
+  if (userId) deviceStorage.setJson(lastReadKeyFor(userId), joinReadMarks(loadLastReadForUser(userId), marks));
 }
 
 /** The mark after a message with this id and time was read; null when neither is newer. 0 stands for unknown. */
