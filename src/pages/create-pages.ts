@@ -6,6 +6,7 @@ import { focusElement } from "../core/dom/focus";
 import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
 import { buildPage } from "../core/layout/page-frame";
 import type { PageHandle } from "../core/layout/page-handle";
+import type { RoomDraft } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
 import { isSignedInAndConnected } from "../core/model/state/account/online";
@@ -13,7 +14,7 @@ import { roomInfoMax } from "../core/model/state/account/rooms";
 import { buildControl, buildTextInput } from "./cards";
 
 interface CreatePageOptions {
-  onCreate: () => void;
+  onCreate: (draft: RoomDraft) => void;
   onCancel: () => void;
 }
 
@@ -42,7 +43,6 @@ function buildFormCard(title: string, ...controls: Child[]): HTMLElement {
   return buildBlock("page-card", buildElement("h2", { class: "page-card-title" }, [title]), ...controls);
 }
 
-/** The submit finds the fields by their ids, so those are not ours to change. */
 function buildFields(kind: RoomKind) {
   const { placeholders } = FORMS[kind];
   const area = (attributes: Attributes) =>
@@ -59,14 +59,14 @@ function buildFields(kind: RoomKind) {
   };
 }
 
-function createRoomForm(kind: RoomKind, { onCreate, onCancel }: CreatePageOptions): PageHandle {
+function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOptions): PageHandle {
   const { title, warningKey } = FORMS[kind];
   const { name, handle, description, rules, members } = buildFields(kind);
   const membersLabel = buildElement("label", { class: "modal-label", for: members.entry.id }, [
     "Участники (опционально)",
   ]);
   const warning = buildElement("div", { class: "page-warn notice", role: "alert" });
-  const createButton = buildButton("btn btn-primary", "Создать", onCreate);
+  const createButton = buildButton("btn btn-primary", "Создать", submit);
   const root = buildPage({ classes: "page-create", title, hint: "Enter — создать | Esc — назад" }, [
     buildFormCard("Основное", buildControl("Название", name), handle && buildControl("Хэндл (опционально)", handle)),
     buildFormCard(
@@ -79,12 +79,21 @@ function createRoomForm(kind: RoomKind, { onCreate, onCancel }: CreatePageOption
     buildBlock("page-actions page-actions-pinned", createButton, buildButton("btn", "Отмена", onCancel)),
   ]);
 
+  function submit(): void {
+    options.onCreate({
+      name: name.value,
+      handle: handle?.value ?? "",
+      description: description.value,
+      rules: rules.value,
+    });
+  }
+
   // Only one-line fields submit: Enter on "Отмена" must cancel.
   root.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" || event.shiftKey || isComposing(event)) return;
     if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
-    onCreate();
+    submit();
   });
 
   function update(state: AppState): void {

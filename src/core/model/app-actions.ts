@@ -12,6 +12,22 @@ export interface ProfileDraft {
   status: string;
 }
 
+/** What is typed into the page that creates a room. The members are chips and tell their own. */
+export interface RoomDraft {
+  name: string;
+  /** Empty for a group, which has none. */
+  handle: string;
+  description: string;
+  rules: string;
+}
+
+/** What is sent along with forwarded messages, and what of them is left out. */
+export interface ForwardChoices {
+  comment: string;
+  showSender: boolean;
+  showCaption: boolean;
+}
+
 /** A message found by the search page: `idx` is its place in the conversation at the time of the call. */
 export interface HistoryHitRef {
   target: ChatTarget;
@@ -53,9 +69,9 @@ interface DialogActions {
   onCloseModal(): void;
   onConfirmModal(): void;
   onContextMenuAction(itemId: string): void;
-  onSendSchedule(): void;
+  onSendSchedule(at: string): void;
   onSendScheduleWhenOnline(): void;
-  onForwardSend(targets: ChatTarget[]): void;
+  onForwardSend(targets: ChatTarget[], choices: ForwardChoices): void;
   onCallAccept(callId: string): void;
   onCallDecline(callId: string): void;
 }
@@ -82,12 +98,12 @@ interface SettingsActions {
 interface RoomActions {
   onOpenGroupCreate(): void;
   onOpenBoardCreate(): void;
-  onGroupCreate(): void;
-  onBoardCreate(): void;
+  onGroupCreate(draft: RoomDraft): void;
+  onBoardCreate(draft: RoomDraft): void;
   onMembersAdd(): void;
-  onMembersRemove(): void;
-  onRename(): void;
-  onInviteUser(): void;
+  onMembersRemove(members: string): void;
+  onRename(name: string): void;
+  onInviteUser(roomIds: Record<RoomKind, string[]>): void;
   onRoomMemberRemove(kind: RoomKind, roomId: string, memberId: string): void;
   onRoomWriteToggle(kind: RoomKind, roomId: string, memberId: string, forbid: boolean): void;
   onRoomRefresh(kind: RoomKind, roomId: string): void;

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { buildElement } from "../../core/dom/build-element";
+import type { RoomDraft } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import { dmKey } from "../../core/model/chat-target";
 import type { ConfirmAction } from "../../core/model/dialogs/confirm-action";
@@ -35,17 +35,20 @@ function setUp(state: Partial<AppState> = {}, entered: MemberTokensResolution | 
   return { ...client, commands, socket, resumeLookups };
 }
 
-function fill(fields: Record<string, string>): void {
-  for (const [id, value] of Object.entries(fields)) document.body.append(buildElement("textarea", { id }, [value]));
-}
+const draft = (fields: Partial<RoomDraft>): RoomDraft => ({
+  name: "Дача",
+  handle: "",
+  description: "",
+  rules: "",
+  ...fields,
+});
 
 describe("creating a room", () => {
   test("sends only what was entered, normalised", () => {
-    fill({ "board-name": " Новости ", "board-handle": "News", "board-description": "  ", "group-name": "Дача" });
     const board = setUp({}, { ok: true, members: ["a"] });
-    board.commands.createBoard();
+    board.commands.createBoard(draft({ name: " Новости ", handle: "News", description: "  " }));
     const group = setUp();
-    group.commands.createGroup();
+    group.commands.createGroup(draft({}));
     expect([...board.sent, ...group.sent]).toStrictEqual([
       { type: "board_create", name: "Новости", handle: "@news", members: ["a"] },
       { type: "group_create", name: "Дача" },
@@ -53,25 +56,23 @@ describe("creating a room", () => {
   });
 
   test("closes its page also when the answer was lost and the room is only listed after the next sign-in", () => {
-    fill({ "group-name": "Дача" });
     const { commands, store, receive } = setUp({ page: "group_create", groups: [room("old")] });
-    commands.createGroup();
+    commands.createGroup(draft({}));
     receive({ type: "groups", groups: [{ id: "old" }] });
     expect(store.get().page).toBe("group_create");
     receive({ type: "groups", groups: [{ id: "old" }, { id: "new", name: "Дача", owner_id: SELF_ID }] });
     expect(store.get()).toMatchObject({ page: "main", status: "Чат создан: Дача" });
   });
 
-  test.each<[Record<string, string>, MemberTokensResolution | null, string]>([
-    [{ "board-name": " " }, null, "Введите название доски"],
-    [{ "board-rules": "я".repeat(2001) }, null, "Правила слишком длинные"],
-    [{ "board-handle": "  " }, null, "Некорректный хэндл (пример: @news)"],
+  test.each<[Partial<RoomDraft>, MemberTokensResolution | null, string]>([
+    [{ name: " " }, null, "Введите название доски"],
+    [{ rules: "я".repeat(2001) }, null, "Правила слишком длинные"],
+    [{ handle: "  " }, null, "Некорректный хэндл (пример: @news)"],
     [{}, { ok: false, reason: "invalid", invalid: [..."abcdefg"] }, "Исправьте участников: a, b, c, d, e, f…"],
     [{}, { ok: false, reason: "pending", pending: ["@a"] }, "Проверяем участников… подождите"],
   ])("is refused on the page (%#)", (fields, entered, message) => {
-    fill({ "board-name": "Новости", ...fields });
     const { commands, store, sent, resumeLookups } = setUp({}, entered);
-    commands.createBoard();
+    commands.createBoard(draft(fields));
     expect([store.get().boardCreateMessage, sent]).toEqual([message, []]);
     expect(resumeLookups).toHaveBeenCalledTimes(entered && "pending" in entered ? 1 : 0);
   });
@@ -81,9 +82,8 @@ describe("the room dialogs", () => {
   const target = { targetKind: "group", targetId: "g", title: "" } as const;
 
   test("removal names each member once and never the user", () => {
-    fill({ "members-remove-input": `5, 5 ${SELF_ID}` });
     const { commands, store, sent } = setUp({ modal: { kind: "members_remove", ...target } });
-    commands.membersRemoveSubmit();
+    commands.membersRemoveSubmit(`5, 5 ${SELF_ID}`);
     expect(sent).toEqual([{ type: "group_remove", group_id: "g", members: ["5"] }]);
     expect(store.get().modal).toMatchObject({ message: "Удаляем участников…" });
   });
@@ -102,20 +102,15 @@ describe("the room dialogs", () => {
     ["я".repeat(65), [], "Название слишком длинное"],
     [" Баня ", [{ type: "group_rename", group_id: "g", name: "Баня" }], "Сохраняем…"],
   ])("a name is trimmed and limited (%#)", (name, frames, message) => {
-    fill({ "rename-name": name });
     const { commands, store, sent } = setUp({ modal: { kind: "rename", currentName: null, ...target } });
-    commands.renameSubmit();
+    commands.renameSubmit(name);
     expect(sent).toEqual(frames);
     expect(store.get().modal).toMatchObject({ message });
   });
 
-  test("a user is invited into the ticked groups, then boards", () => {
-    const box = (kind: string, value: string, checked: boolean) =>
-      Object.assign(buildElement("input", { type: "checkbox", "data-invite-kind": kind }), { value, checked });
-    const boxes = [box("board", "b", true), box("group", "g", true), box("group", "x", false)];
-    document.body.append(buildElement("form", { id: "invite-user-form" }, boxes));
+  test("a user is invited into the chosen groups and boards", () => {
     const { commands, store, sent } = setUp({ modal: { kind: "invite_user", peer: "a" } });
-    commands.inviteUserSubmit();
+    commands.inviteUserSubmit({ group: ["g"], board: ["b"] });
     expect(sent).toEqual([
       { type: "group_add", group_id: "g", members: ["a"] },
       { type: "board_invite", board_id: "b", members: ["a"] },

@@ -1,5 +1,5 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { fieldValue } from "../../core/dom/fields/field-value";
+import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
@@ -115,9 +115,8 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
 
   function authLoginFromDom(): void {
     if (!requireConnection()) return;
-    const id = fieldValue("auth-id").trim();
-    // Passwords go from their fields to the socket without ever passing through the state.
-    const password = fieldValue("auth-pw");
+    const id = signInFieldValue("login").trim();
+    const password = signInFieldValue("password");
     if (!id) warn("Введите ID");
     else if (!password) warn("Введите пароль");
     else send({ type: "auth", id, password });
@@ -125,9 +124,9 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
 
   function authRegisterFromDom(): void {
     if (!requireConnection()) return;
-    const password = fieldValue("auth-pw1");
+    const password = signInFieldValue("newPassword");
     if (!password) warn("Введите пароль для регистрации");
-    else if (password !== fieldValue("auth-pw2")) warn("Пароли не совпадают");
+    else if (password !== signInFieldValue("repeatedPassword")) warn("Пароли не совпадают");
     else send({ type: "register", password });
   }
 

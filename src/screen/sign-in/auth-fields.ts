@@ -1,6 +1,7 @@
 import { type Attributes, buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
+import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import { focusElement } from "../../core/dom/focus";
 
 /** The keyboard assistant and the drawn caret leave these fields alone, for password managers' sake. */
@@ -46,8 +47,8 @@ function renderPassword(label: string, id: string, attributes: Attributes): HTML
 export function renderRegisterFields(): HTMLElement[] {
   const autocomplete = "new-password";
   return [
-    renderPassword("Пароль", "auth-pw1", { name: "new-password", autocomplete, enterkeyhint: "next" }),
-    renderPassword("Подтверждение", "auth-pw2", {
+    renderPassword("Пароль", SIGN_IN_FIELDS.newPassword, { name: "new-password", autocomplete, enterkeyhint: "next" }),
+    renderPassword("Подтверждение", SIGN_IN_FIELDS.repeatedPassword, {
       name: "new-password-confirm",
       autocomplete,
       placeholder: "Повторите пароль",
@@ -58,7 +59,7 @@ export function renderRegisterFields(): HTMLElement[] {
 /** A remembered ID hides its field, which stays in the form because signing in reads it from there. */
 export function renderLoginFields(rememberedId: string): HTMLElement[] {
   const idInput = buildInput({
-    id: "auth-id",
+    id: SIGN_IN_FIELDS.login,
     name: "username",
     value: rememberedId,
     placeholder: "123-456-789 или @login",
@@ -67,7 +68,7 @@ export function renderLoginFields(rememberedId: string): HTMLElement[] {
   idInput.addEventListener("input", () => formatIdInputInPlace(idInput));
 
   return [
-    renderLabelled("ID или @логин", "auth-id", idInput, rememberedId !== "" && "auth-manual-id-hidden"),
-    renderPassword("Пароль", "auth-pw", { name: "password", autocomplete: "current-password" }),
+    renderLabelled("ID или @логин", idInput.id, idInput, rememberedId !== "" && "auth-manual-id-hidden"),
+    renderPassword("Пароль", SIGN_IN_FIELDS.password, { name: "password", autocomplete: "current-password" }),
   ];
 }

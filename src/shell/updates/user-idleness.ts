@@ -1,4 +1,5 @@
 import { fieldValue } from "../../core/dom/fields/field-value";
+import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
@@ -12,7 +13,6 @@ const QUIET_WITH_DRAFT_MS = 12_000;
 
 /** A reload would empty these pages. */
 const FORM_PAGES: readonly PageName[] = ["group_create", "board_create"];
-const SIGN_IN_FIELDS = ["auth-id", "auth-pw", "auth-pw1", "auth-pw2"];
 
 export interface ActivityProbes {
   getLastUserInputAt: () => number;
@@ -56,7 +56,9 @@ function hasUnfinishedWork({ page, editing, replyDraft, forwardDraft, chatSelect
 /** Nobody has begun to sign in, and no session is about to be resumed. */
 function isSignInUntouched({ authed, modal, authRememberedId }: AppState): boolean {
   if (authed || getSessionToken() || (modal && modal.kind !== "auth")) return false;
-  return SIGN_IN_FIELDS.map(fieldValue).every((value) => value === "" || value === authRememberedId);
+  return Object.values(SIGN_IN_FIELDS)
+    .map(fieldValue)
+    .every((value) => value === "" || value === authRememberedId);
 }
 
 /** Whether a restart would cost the user something: typing, a dialog or a call, a recording, a transfer. */

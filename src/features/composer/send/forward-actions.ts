@@ -1,9 +1,9 @@
 import { resolveChatSelection } from "../../../chat/selection/selectable";
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { fieldValue } from "../../../core/dom/fields/field-value";
 import { normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { formatRefPreview } from "../../../core/format/message-preview";
 import { requireSignedIn } from "../../../core/guards";
+import type { ForwardChoices } from "../../../core/model/app-actions";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
@@ -22,18 +22,13 @@ interface ForwardOptions {
   prepareMembersChips: () => void;
 }
 
-function isUnticked(id: string): boolean {
-  const box = document.getElementById(id);
-  return box instanceof HTMLInputElement && !box.checked;
-}
-
-/** The draft without what the dialog's check boxes say to hide. */
-function applyPrivacyChoices(draft: HelperDraft): HelperDraft {
+/** The draft without what the user wants to hide. */
+function applyPrivacyChoices(draft: HelperDraft, { showSender, showCaption }: ForwardChoices): HelperDraft {
   const { from, text, attachment } = draft;
-  const hideCaption = text && attachment?.kind === "file" && isUnticked("forward-show-caption");
+  const hideCaption = text && attachment?.kind === "file" && !showCaption;
   return {
     ...draft,
-    ...(from && isUnticked("forward-show-sender") && { from: "" }),
+    ...(from && !showSender && { from: "" }),
     // The preview is sent in place of an empty text, and it repeats the caption.
     ...(hideCaption && { text: "", preview: formatRefPreview({ attachment }) }),
   };
@@ -71,11 +66,11 @@ export function createForwardActions(options: ForwardOptions) {
     if (selection) openForwardModal(selection.messages.flatMap((line) => buildHelperDraft(selection.key, line) ?? []));
   }
 
-  function sendForwardToTargets(targets: ChatTarget[]): void {
+  function sendForwardToTargets(targets: ChatTarget[], choices: ForwardChoices): void {
     const { modal } = store.get();
     if (modal?.kind !== "forward_select") return;
-    const comment = normalizeLineBreaks(fieldValue("forward-comment")).trim();
-    const drafts = getForwardDrafts(modal).map(applyPrivacyChoices);
+    const comment = normalizeLineBreaks(choices.comment).trim();
+    const drafts = getForwardDrafts(modal).map((draft) => applyPrivacyChoices(draft, choices));
     const messages = [
       ...(comment ? [{ text: comment, forwardDraft: null }] : []),
       ...drafts.map((forwardDraft) => ({ text: "", forwardDraft })),

@@ -1,5 +1,4 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
-import { fieldValue } from "../../../core/dom/fields/field-value";
 import { CHOOSE_TIME, parseDatetimeLocal, TIME_HAS_PASSED } from "../../../core/format/time/datetime-local";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
@@ -80,8 +79,8 @@ export function createScheduleSubmitFeature({
     showToast("Время отправки изменено", { kind: "success" });
   }
 
-  function submitTime(dialog: ScheduleDialog): void {
-    const scheduleAt = parseDatetimeLocal(fieldValue("send-schedule-at"));
+  function submitTime(dialog: ScheduleDialog, at: string): void {
+    const scheduleAt = parseDatetimeLocal(at);
     if (scheduleAt === null) warn(dialog, CHOOSE_TIME);
     else if (scheduleAt <= Date.now()) warn(dialog, TIME_HAS_PASSED);
     else if (scheduleAt > Date.now() + maxScheduleAheadMs) warn(dialog, "Максимум — 365 дней вперёд");
@@ -96,7 +95,8 @@ export function createScheduleSubmitFeature({
   }
 
   return {
-    sendScheduleSubmit: () => submitWith(submitTime),
+    /** `at` is as the field writes it. */
+    sendScheduleSubmit: (at: string) => submitWith((dialog) => submitTime(dialog, at)),
     sendScheduleWhenOnlineSubmit: () => submitWith(submitWhenOnline),
   };
 }

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { buildElement } from "../../../core/dom/build-element";
 import { formatDatetimeLocal } from "../../../core/format/time/datetime-local";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
@@ -70,24 +69,24 @@ describe("the schedule dialog", () => {
   const modal = { kind: "send_schedule", target: PEER, text: "later" } as const;
 
   function setUp(state: Partial<AppState>, aheadMs = 60_000) {
-    const value = formatDatetimeLocal(Date.now() + aheadMs);
-    document.body.append(buildElement("input", { id: "send-schedule-at", type: "datetime-local", value }));
     const options = { ...dialogOptions(state), scheduleSaveOutbox: vi.fn(), drainOutbox: vi.fn() };
-    return { ...options, ...createScheduleSubmitFeature(options) };
+    const feature = createScheduleSubmitFeature(options);
+    const submit = () => feature.sendScheduleSubmit(formatDatetimeLocal(Date.now() + aheadMs));
+    return { ...options, ...feature, submit };
   }
 
   test.each([
     [0, "Время уже прошло — выберите будущее"],
     [366 * DAY_MS, "Максимум — 365 дней вперёд"],
   ])("a time %i ms ahead is refused", (aheadMs, message) => {
-    const { store, sendScheduleSubmit } = setUp({ modal }, aheadMs);
-    sendScheduleSubmit();
+    const { store, submit } = setUp({ modal }, aheadMs);
+    submit();
     expect(store.get().modal).toEqual({ ...modal, message });
   });
 
   test("a new message is sent with its time and without the composer's reply", () => {
-    const { sendScheduleSubmit, sendChat } = setUp({ modal });
-    sendScheduleSubmit();
+    const { submit, sendChat } = setUp({ modal });
+    submit();
     const expected = { mode: "schedule", scheduleAt: Date.now() + 60_000, text: "later", replyDraft: null };
     expect(sendChat.mock.calls).toMatchObject([[expected]]);
   });
@@ -96,14 +95,14 @@ describe("the schedule dialog", () => {
     const moving = { ...modal, edit: { key: PEER_KEY, localId: "w" } };
     const outbox = { [PEER_KEY]: [outboxEntry("w", { attempts: 2 })] };
     const app = setUp({ modal: moving, outbox, conversations: { [PEER_KEY]: [unsent("w", { status: "error" })] } });
-    app.sendScheduleSubmit();
+    app.submit();
     const scheduleAt = Date.now() + 60_000;
     expect(app.store.get().outbox[PEER_KEY]).toMatchObject([{ scheduleAt, attempts: 2 }]);
     expect(app.store.get().conversations[PEER_KEY]).toMatchObject([{ scheduleAt, status: "queued" }]);
     expect(app.drainOutbox).toHaveBeenCalledOnce();
 
     app.store.set({ modal: moving, outbox: {} });
-    app.sendScheduleSubmit();
+    app.submit();
     expect(app.store.get()).toMatchObject({ modal: null, status: "Не найдено в очереди отправки" });
   });
 
@@ -122,6 +121,7 @@ describe("the schedule dialog", () => {
 describe("forwarding", () => {
   const photo = incoming(2, { text: "secret", attachment: { kind: "file", name: "a.jpg", size: 1 } });
   const messages = [incoming(1), incoming(3, { kind: "sys" }), photo];
+  const SHOW_ALL = { comment: "", showSender: true, showCaption: true };
 
   function forwardSelection(state: Partial<AppState> = {}) {
     const options = dialogOptions(state);
@@ -134,8 +134,7 @@ describe("forwarding", () => {
 
   test("each chat gets the comment and then the messages, once, and no composer is touched", () => {
     const { store, sendChat, sendForwardToTargets } = forwardSelection();
-    document.body.append(buildElement("input", { id: "forward-comment", value: " look " }));
-    sendForwardToTargets([PEER, GROUP, PEER]);
+    sendForwardToTargets([PEER, GROUP, PEER], { ...SHOW_ALL, comment: " look " });
     const toChat = (target: ChatTarget) =>
       [
         { text: "look", forwardDraft: null },
@@ -148,10 +147,7 @@ describe("forwarding", () => {
 
   test("a hidden sender and a hidden caption appear nowhere", () => {
     const { sendChat, sendForwardToTargets } = forwardSelection();
-    for (const id of ["forward-show-sender", "forward-show-caption"]) {
-      document.body.append(buildElement("input", { id, type: "checkbox" }));
-    }
-    sendForwardToTargets([GROUP]);
+    sendForwardToTargets([GROUP], { comment: "", showSender: false, showCaption: false });
     expect(sendChat.mock.calls.map(([options]) => options?.forwardDraft)).toMatchObject([
       { from: "", text: "message 1" },
       { from: "", text: "", preview: "Фото: a.jpg" },
@@ -164,7 +160,7 @@ describe("forwarding", () => {
       refused.store.set({ status: "Слишком длинное сообщение" });
       return false;
     });
-    refused.sendForwardToTargets([GROUP]);
+    refused.sendForwardToTargets([GROUP], SHOW_ALL);
     expect(refused.store.get().modal).toMatchObject({ kind: "forward_select", message: "Слишком длинное сообщение" });
 
     const { store } = forwardSelection({ editing: { key: PEER_KEY, id: 1, prevDraft: "" } });

@@ -5,30 +5,22 @@ import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { confirmedRequest } from "./confirmed-requests";
 
-function tickedRoomIds(kind: RoomKind): string[] {
-  const boxes = document.querySelectorAll<HTMLInputElement>(`#invite-user-form [data-invite-kind="${kind}"]`);
-  return [...boxes]
-    .filter((box) => box.checked)
-    .map((box) => box.value.trim())
-    .filter(Boolean);
-}
-
-function tickedInvitations(peer: string): OutgoingFrame[] {
+function invitationsInto(roomIds: Record<RoomKind, string[]>, peer: string): OutgoingFrame[] {
   const members = [peer];
   return [
-    ...tickedRoomIds("group").map((id): OutgoingFrame => ({ type: "group_add", group_id: id, members })),
-    ...tickedRoomIds("board").map((id): OutgoingFrame => ({ type: "board_invite", board_id: id, members })),
+    ...roomIds.group.map((id): OutgoingFrame => ({ type: "group_add", group_id: id, members })),
+    ...roomIds.board.map((id): OutgoingFrame => ({ type: "board_invite", board_id: id, members })),
   ];
 }
 
 /** Carries out the invite dialog and the confirm dialog. Neither waits for the server. */
 export function createModalSubmitFeature({ store, send }: { store: Store; send: Send }) {
-  function inviteUserSubmit(): void {
+  function inviteUserSubmit(roomIds: Record<RoomKind, string[]>): void {
     const { modal } = store.get();
     if (modal?.kind !== "invite_user" || !requireSignedIn(store)) return;
     const warn = (message: string) => store.set({ modal: { ...modal, message } });
     const peer = modal.peer.trim();
-    const invitations = tickedInvitations(peer);
+    const invitations = invitationsInto(roomIds, peer);
 
     if (!peer) warn("Некорректный ID пользователя");
     else if (!requireConnected(store)) warn(NO_CONNECTION);

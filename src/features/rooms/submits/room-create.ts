@@ -1,6 +1,6 @@
-import { fieldValue } from "../../../core/dom/fields/field-value";
 import { normalizeHandle, normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
+import type { RoomDraft } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
@@ -14,43 +14,32 @@ const TEXTS = {
   board: { noName: "Введите название доски", progress: "Создание доски…", done: "Доска создана" },
 };
 
-const FIELD_IDS = {
-  group: { name: "group-name", description: "group-description", rules: "group-rules" },
-  board: { name: "board-name", description: "board-description", rules: "board-rules" },
-};
-
 interface RoomCreateOptions {
   store: Store;
   send: Send;
   membersChips: MembersChips;
 }
 
-type CreateForm = ReturnType<typeof readCreateForm>;
-
 const messageField = (kind: RoomKind) => `${kind}CreateMessage` as const;
 
-function readCreateForm(kind: RoomKind) {
-  const ids = FIELD_IDS[kind];
+function normalizeDraft(draft: RoomDraft): RoomDraft {
   return {
-    name: fieldValue(ids.name).trim(),
-    description: normalizeLineBreaks(fieldValue(ids.description)),
-    rules: normalizeLineBreaks(fieldValue(ids.rules)),
-    typedHandle: kind === "board" ? fieldValue("board-handle") : "",
+    ...draft,
+    name: draft.name.trim(),
+    description: normalizeLineBreaks(draft.description),
+    rules: normalizeLineBreaks(draft.rules),
   };
 }
 
-function findFormProblem(kind: RoomKind, { name, description, rules, typedHandle }: CreateForm): string | null {
+function findDraftProblem(kind: RoomKind, { name, handle, description, rules }: RoomDraft): string | null {
   if (!name) return TEXTS[kind].noName;
-  const isBadHandle = typedHandle !== "" && !normalizeHandle(typedHandle);
+  const isBadHandle = handle !== "" && !normalizeHandle(handle);
   return findRoomInfoProblem(description, rules) ?? (isBadHandle ? "Некорректный хэндл (пример: @news)" : null);
 }
 
-function createFrame(
-  kind: RoomKind,
-  { name, description, rules, typedHandle }: CreateForm,
-  members?: string[],
-): OutgoingFrame {
-  const handle = normalizeHandle(typedHandle);
+function createFrame(kind: RoomKind, draft: RoomDraft, members?: string[]): OutgoingFrame {
+  const { name, description, rules } = draft;
+  const handle = normalizeHandle(draft.handle);
   return {
     type: `${kind}_create`,
     name,
@@ -61,7 +50,7 @@ function createFrame(
   };
 }
 
-/** Creates a group or a board from the fields of its creation page. The server's result closes the page. */
+/** Creates a group or a board from what was typed into its creation page. The server's result closes the page. */
 export function createRoomCreateSubmitFeature({ store, send, membersChips }: RoomCreateOptions) {
   function warn(kind: RoomKind, message: string): void {
     store.set({ [messageField(kind)]: message });
@@ -73,7 +62,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
     return tokens.length ? membersChips.resolveCreateMembersTokensForSubmit(page, tokens) : null;
   }
 
-  function sendWithMembers(kind: RoomKind, form: CreateForm): void {
+  function sendWithMembers(kind: RoomKind, draft: RoomDraft): void {
     const page = `${kind}_create` as const;
     const resolution = resolveMembers(page);
     if (resolution?.ok === false) {
@@ -81,7 +70,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
       if (resolution.reason === "pending") membersChips.drainCreateMembersLookups(page);
       return;
     }
-    if (send(createFrame(kind, form, resolution?.members))) closePageOnceListed(kind, form.name);
+    if (send(createFrame(kind, draft, resolution?.members))) closePageOnceListed(kind, draft.name);
     store.set({ status: TEXTS[kind].progress, [messageField(kind)]: "" });
   }
 
@@ -102,15 +91,18 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
     );
   }
 
-  function createRoom(kind: RoomKind): void {
+  function createRoom(kind: RoomKind, typed: RoomDraft): void {
     if (!requireSignedIn(store)) return;
-    const form = readCreateForm(kind);
-    const problem = requireConnected(store) ? findFormProblem(kind, form) : NO_CONNECTION;
+    const draft = normalizeDraft(typed);
+    const problem = requireConnected(store) ? findDraftProblem(kind, draft) : NO_CONNECTION;
     if (problem) warn(kind, problem);
-    else sendWithMembers(kind, form);
+    else sendWithMembers(kind, draft);
   }
 
-  return { createGroup: () => createRoom("group"), createBoard: () => createRoom("board") };
+  return {
+    createGroup: (draft: RoomDraft) => createRoom("group", draft),
+    createBoard: (draft: RoomDraft) => createRoom("board", draft),
+  };
 }
 
 export type RoomCreateSubmitFeature = ReturnType<typeof createRoomCreateSubmitFeature>;

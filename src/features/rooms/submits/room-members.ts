@@ -1,4 +1,3 @@
-import { fieldValue } from "../../../core/dom/fields/field-value";
 import { splitMemberTokens } from "../../../core/format/input/form-text";
 import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
@@ -54,18 +53,18 @@ export function createRoomMembersSubmitFeature({ store, send, membersChips }: Ro
     else if (requireConnected(store)) addMembers(modal, tokens);
   }
 
-  function membersRemoveSubmit(): void {
+  function membersRemoveSubmit(entered: string): void {
     const { modal, selfId } = store.get();
     if (modal?.kind !== "members_remove" || !requireSignedIn(store)) return;
-    const members = [...new Set(splitMemberTokens(fieldValue("members-remove-input")))].filter((id) => id !== selfId);
+    const members = [...new Set(splitMemberTokens(entered))].filter((id) => id !== selfId);
     if (!members.length) warn(modal, NO_MEMBERS_ENTERED);
     else if (requireConnected(store)) submit(modal, membersFrame(modal, "remove", members), REMOVE_PROGRESS);
   }
 
-  function renameSubmit(): void {
+  function renameSubmit(entered: string): void {
     const { modal } = store.get();
     if (modal?.kind !== "rename" || !requireSignedIn(store)) return;
-    const name = fieldValue("rename-name").trim();
+    const name = entered.trim();
     if (!name) warn(modal, "Введите название");
     else if (name.length > ROOM_NAME_MAX_LENGTH) warn(modal, "Название слишком длинное");
     else if (requireConnected(store)) submit(modal, renameFrame(modal, name), RENAME_PROGRESS);

@@ -71,11 +71,15 @@ test("chats are chosen and sent from the keyboard, and the choice outlives a ren
   for (const key of ["ArrowDown", "ArrowUp", " ", "ArrowDown", "ArrowDown", "Enter"]) press(key);
   store.set({ friends: [] });
   expect(shownTexts(".forward-chip-label, .btn-primary")).toEqual(["Закреплённый", "Архивный", "Отправить (2)"]);
+  typeInto("#forward-comment", "Смотрите");
+  find("#forward-show-sender").click();
   press("Enter", { ctrlKey: true });
-  expect(actions.onForwardSend).toHaveBeenCalledExactlyOnceWith([
+  const targets = [
     { kind: "dm", id: "4" },
     { kind: "dm", id: "3" },
-  ]);
+  ];
+  const choices = { comment: "Смотрите", showSender: false, showCaption: true };
+  expect(actions.onForwardSend).toHaveBeenCalledExactlyOnceWith(targets, choices);
 });
 
 test("the directory adds only new people, who stay chosen when the search moves on", async () => {

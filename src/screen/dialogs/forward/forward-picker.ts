@@ -21,24 +21,28 @@ function describeDrafts(drafts: readonly HelperDraft[]): string {
   return (drafts[0]?.preview || drafts[0]?.text || "Сообщение").trim();
 }
 
-function renderOption(id: string, text: string, disabled = false): HTMLElement {
-  const box = buildElement("input", { type: "checkbox", id, checked: true, disabled: presentIf(disabled) });
-  return buildElement("label", { class: "forward-option" }, [box, text]);
+function buildOption(id: string, disabled = false): HTMLInputElement {
+  return buildElement("input", { type: "checkbox", id, checked: true, disabled: presentIf(disabled) });
 }
 
-/** What is forwarded and how. The submit reads these fields by their ids. */
-function renderMessageFields(drafts: readonly HelperDraft[]): HTMLElement[] {
+/** What is forwarded and how. */
+function createMessageFields(drafts: readonly HelperDraft[]) {
   const hasCaption = drafts.some(({ attachment, text = "" }) => attachment?.kind === "file" && captionFromText(text));
-  const comment = { placeholder: "Добавить сообщение…", "aria-label": "Добавить сообщение…", rows: 2 };
-  return [
+  const hint = { placeholder: "Добавить сообщение…", "aria-label": "Добавить сообщение…", rows: 2 };
+  const comment = buildElement("textarea", { class: "modal-input forward-comment", id: "forward-comment", ...hint });
+  const sender = buildOption("forward-show-sender");
+  const caption = buildOption("forward-show-caption", !hasCaption);
+  const elements = [
     buildBlock("modal-line forward-preview modal-quote ellipsis", `Переслать: ${describeDrafts(drafts)}`),
-    buildElement("textarea", { class: "modal-input forward-comment", id: "forward-comment", ...comment }),
+    comment,
     buildBlock(
       "forward-options",
-      renderOption("forward-show-sender", "Показывать отправителя"),
-      renderOption("forward-show-caption", "Показывать подпись", !hasCaption),
+      buildElement("label", { class: "forward-option" }, [sender, "Показывать отправителя"]),
+      buildElement("label", { class: "forward-option" }, [caption, "Показывать подпись"]),
     ),
   ];
+  const choices = () => ({ comment: comment.value, showSender: sender.checked, showCaption: caption.checked });
+  return { elements, choices };
 }
 
 function buildSearchField(): HTMLInputElement {
@@ -73,20 +77,21 @@ export function renderForwardSelectModal(
   const drafts = getForwardDrafts(modal);
   const subscriptions = new AbortController();
   const list = createForwardList(state, subscriptions.signal);
+  const fields = createMessageFields(drafts);
   const search = buildSearchField();
   const summary = createChoiceSummary(submit);
   const warning = createWarningLine();
   const cancel = buildButton("btn btn-secondary", "Отмена", actions.onCloseModal);
   const title = drafts.length > 1 ? "Переслать сообщения" : "Переслать сообщение";
   const root = buildDialog({ title, className: "modal-forward", onClose: actions.onCloseModal }, [
-    buildBlock("modal-body", ...renderMessageFields(drafts), search, summary.chips, summary.count, list.element),
+    buildBlock("modal-body", ...fields.elements, search, summary.chips, summary.count, list.element),
     warning.element,
     buildBlock("modal-actions modal-actions-compose", cancel, summary.sendButton),
   ]);
 
   function submit(): void {
     const targets = list.syncSelection().map(({ target: { kind, id } }) => ({ kind, id }));
-    if (targets.length > 0) actions.onForwardSend(targets);
+    if (targets.length > 0) actions.onForwardSend(targets, fields.choices());
   }
 
   function syncForwardSelection(): void {

@@ -38,13 +38,18 @@ function createRoomList(kind: RoomKind, emptyText: string) {
     setChildren(element, rows.length > 0 ? rows : [empty]);
   }
 
-  return { element, update };
+  function tickedIds(): string[] {
+    return [...element.querySelectorAll("input")].filter(({ checked }) => checked).map(({ value }) => value);
+  }
+
+  return { element, update, tickedIds };
 }
 
 export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions: AppActions): DialogView {
-  const { onInviteUser, onCloseModal } = actions;
+  const { onCloseModal } = actions;
   const groups = createRoomList("group", "У вас нет чатов, где вы владелец");
   const boards = createRoomList("board", "У вас нет досок, где вы владелец");
+  const onSubmit = () => actions.onInviteUser({ group: groups.tickedIds(), board: boards.tickedIds() });
   const warning = createWarningLine();
   const form = buildElement("form", { class: "modal-body", id: "invite-user-form" }, [
     buildBlock("modal-line", `Пригласить: ${peer}`),
@@ -59,14 +64,14 @@ export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions:
   ]);
   form.addEventListener("submit", (event) => {
     event.preventDefault();
-    onInviteUser();
+    onSubmit();
   });
-  const root = buildDialog({ title: "Пригласить пользователя", onClose: onCloseModal, onSubmit: onInviteUser }, [
+  const root = buildDialog({ title: "Пригласить пользователя", onClose: onCloseModal, onSubmit }, [
     form,
     warning.element,
     buildBlock(
       "modal-actions",
-      buildButton("btn btn-primary", "Отправить приглашения", onInviteUser),
+      buildButton("btn btn-primary", "Отправить приглашения", onSubmit),
       buildButton("btn", "Отмена", onCloseModal),
     ),
   ]);

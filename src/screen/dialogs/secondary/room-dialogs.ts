@@ -56,7 +56,7 @@ export function renderMembersAddModal(modal: ModalOf<"members_add">, actions: Ap
 }
 
 export function renderMembersRemoveModal(modal: ModalOf<"members_remove">, actions: AppActions): DialogView {
-  const { onMembersRemove, onCloseModal } = actions;
+  const { onCloseModal } = actions;
   const input = buildElement("input", {
     class: "modal-input",
     id: "members-remove-input",
@@ -64,14 +64,15 @@ export function renderMembersRemoveModal(modal: ModalOf<"members_remove">, actio
     placeholder: ID_PLACEHOLDER,
     "data-ios-assistant": "off",
   });
+  const onSubmit = () => actions.onMembersRemove(input.value);
   const form = {
     title: "Удалить участников",
     subject: modal.title,
     prompt: "ID участников через пробел/запятую (удалять можно только других участников)",
     input,
     fields: [input],
-    buttons: [buildButton("btn", "Отмена", onCloseModal), buildButton("btn btn-danger", "Удалить", onMembersRemove)],
-    onSubmit: onMembersRemove,
+    buttons: [buildButton("btn", "Отмена", onCloseModal), buildButton("btn btn-danger", "Удалить", onSubmit)],
+    onSubmit,
   };
   return renderRoomForm(form, onCloseModal);
 }
@@ -86,14 +87,15 @@ export function renderRenameModal(modal: ModalOf<"rename">, { onRename, onCloseM
     maxlength: ROOM_NAME_MAX_LENGTH,
     value: modal.currentName,
   });
+  const onSubmit = () => onRename(input.value);
   const form = {
     title: "Переименовать",
     subject: modal.title,
     prompt: label,
     input,
     fields: [input, buildBlock("modal-help", `До ${ROOM_NAME_MAX_LENGTH} символов.`)],
-    buttons: [buildButton("btn", "Отмена", onCloseModal), buildButton("btn btn-primary", "Сохранить", onRename)],
-    onSubmit: onRename,
+    buttons: [buildButton("btn", "Отмена", onCloseModal), buildButton("btn btn-primary", "Сохранить", onSubmit)],
+    onSubmit,
   };
   return renderRoomForm(form, onCloseModal);
 }

@@ -39,15 +39,16 @@ function buildTimeInput(suggestedAt: number | undefined): HTMLInputElement {
 }
 
 export function renderSendScheduleModal(modal: ScheduleModal, actions: AppActions): DialogView {
-  const { onSendSchedule, onSendScheduleWhenOnline, onCloseModal } = actions;
+  const { onSendScheduleWhenOnline, onCloseModal } = actions;
   const input = buildTimeInput(modal.suggestedAt);
+  const onSubmit = () => actions.onSendSchedule(input.value);
   const warning = createWarningLine();
   const cancel = buildButton("btn btn-secondary", "Отмена", onCloseModal);
   const whenOnline = buildButton("btn btn-secondary", "Когда будет онлайн", onSendScheduleWhenOnline);
-  const confirm = buildButton("btn btn-primary", modal.confirmLabel || "Запланировать", onSendSchedule);
+  const confirm = buildButton("btn btn-primary", modal.confirmLabel || "Запланировать", onSubmit);
   const buttons = buildBlock("modal-actions modal-actions-compose");
   const title = modal.title || "Запланировать отправку";
-  const frame = { title, className: "modal-send-schedule", onClose: onCloseModal, onSubmit: onSendSchedule };
+  const frame = { title, className: "modal-send-schedule", onClose: onCloseModal, onSubmit };
   const root = buildDialog(frame, [
     buildBlock(
       "modal-body",

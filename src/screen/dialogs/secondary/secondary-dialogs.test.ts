@@ -36,11 +36,13 @@ test("the name is selected once; a refused submit shows its warning and leaves t
     title: "Чат",
     currentName: "Старое",
   } as const;
-  const { store } = await openDialog(modal);
+  const { store, actions } = await openDialog(modal);
   const name = find("#rename-name");
   expect([document.activeElement, name.selectionStart, name.selectionEnd]).toEqual([name, 0, 6]);
 
   typeInto("#rename-name", "Новое");
+  press("Enter");
+  expect(actions.onRename.mock.calls).toEqual([["Новое"]]);
   name.setSelectionRange(2, 2);
   store.set({ modal: { ...modal, message: "Нет соединения" } });
   await Promise.resolve();
@@ -76,11 +78,13 @@ test("several files are counted and summed, and a disabled caption is not sent",
 
 test("only own rooms are offered for an invitation, and a tick outlives a change of the list", async () => {
   const groups = [room("grp-1", SELF_ID), room("grp-2", PEER_ID)];
-  const { store } = await openDialog({ kind: "invite_user", peer: PEER_ID }, { groups });
+  const { store, actions } = await openDialog({ kind: "invite_user", peer: PEER_ID }, { groups });
   expect(shownTexts(".invite-list")).toEqual(["Команда (grp-1)", "У вас нет досок, где вы владелец"]);
   find(".invite-row input").click();
   store.set({ groups: [room("grp-0", SELF_ID), { ...room("grp-1", SELF_ID), name: "Другое имя" }] });
   expect(find("input[value='grp-1']").checked).toBe(true);
+  press("Enter");
+  expect(actions.onInviteUser.mock.calls).toEqual([[{ group: ["grp-1"], board: [] }]]);
 });
 
 test.each([

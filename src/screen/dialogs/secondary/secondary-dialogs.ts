@@ -17,7 +17,7 @@ function renderActionModal({ onCloseModal }: AppActions): DialogView {
   return { root, update: warning.update, focus: () => focusElement(root) };
 }
 
-/** These dialogs only draw and report: the submits read what was typed from the fields, by their ids. */
+/** These dialogs only draw, and hand what was typed to the submits. */
 export function renderSecondaryModal(modal: SecondaryModal, actions: AppActions): DialogView {
   switch (modal.kind) {
     case "reactions":
