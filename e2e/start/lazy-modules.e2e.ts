@@ -63,6 +63,7 @@ test("a chat whose code cannot load says so, is not fetched in a rush, and opens
   await page.unroute(chunk);
   // On a busy machine the pauses between the attempts have grown by now.
   await expect(line(page, "Три")).toBeVisible({ timeout: 35_000 });
+  await expect(statusLine(page)).not.toHaveText("Не удалось загрузить часть приложения");
 });
 
 test("a dialog whose code cannot load is closed by a button on a phone", async ({ anna, boris, seed, openAs }) => {

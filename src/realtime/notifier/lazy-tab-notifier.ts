@@ -13,20 +13,17 @@ const LOCAL_RULES: TabNotifier = {
   shouldShowSystemNotification: () => false,
 };
 
-function current(): TabNotifier {
-  notifier.preload();
-  return notifier.peek() ?? LOCAL_RULES;
-}
+const current = () => notifier.peek() ?? LOCAL_RULES;
 
 const facade: TabNotifier & { install(): void } = {
-  install: notifier.preload,
+  install: notifier.keepTrying,
   getSnapshot: () => current().getSnapshot(),
   shouldShowToast: (key, windowMs) => current().shouldShowToast(key, windowMs),
   shouldPlaySound: (key, windowMs) => current().shouldPlaySound(key, windowMs),
   shouldShowSystemNotification: (key, windowMs) => current().shouldShowSystemNotification(key, windowMs),
 };
 
-/** The page's one notifier. It can be asked at once; its code loads on `install` or on the first question. */
+/** The page's one notifier. It can be asked at once; its code loads on `install`. */
 export function getLazyTabNotifier() {
   return facade;
 }

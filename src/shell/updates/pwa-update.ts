@@ -71,11 +71,15 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
 
   function onWorkerError(error: string): void {
     if (error.startsWith(LAZY_IMPORT_ERROR)) {
-      store.set({ status: "Не удалось загрузить часть приложения" });
+      store.set({ status: UPDATE_TEXTS.partMissing });
       return;
     }
     const status = `Service Worker: ${error}`;
     if (error) store.set({ status, pwaPushStatus: status });
+  }
+
+  function onPartLoaded(): void {
+    if (store.get().status === UPDATE_TEXTS.partMissing) store.set({ status: "" });
   }
 
   function onWorkerWaiting(): void {
@@ -117,6 +121,7 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
     const stops = [
       onPwaEvent("tolvira:pwa-build", (detail) => onBuild(asText(asRecord(detail).buildId))),
       onPwaEvent("tolvira:pwa-sw-error", (detail) => onWorkerError(asText(asRecord(detail).error))),
+      onPwaEvent("tolvira:pwa-part-loaded", onPartLoaded),
       onPwaEvent("tolvira:pwa-update", onWorkerWaiting),
     ];
     for (const stop of stops) signal.addEventListener("abort", stop);

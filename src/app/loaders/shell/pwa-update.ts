@@ -6,7 +6,12 @@ import type { PwaUpdateOptions } from "../../../shell/updates/pwa-update";
 
 /** Stands in for the update feature and keeps the worker's notices until it has loaded. */
 export function createPwaUpdateLoader(options: PwaUpdateOptions) {
-  const replayEvents = recordPwaEvents(["tolvira:pwa-build", "tolvira:pwa-sw-error", "tolvira:pwa-update"]);
+  const replayEvents = recordPwaEvents([
+    "tolvira:pwa-build",
+    "tolvira:pwa-sw-error",
+    "tolvira:pwa-part-loaded",
+    "tolvira:pwa-update",
+  ]);
 
   async function fetchFeature() {
     const installed = (await import("../../../shell/updates/pwa-update")).createPwaUpdateFeature(options);

@@ -1,7 +1,7 @@
 /** Features hear of the worker through window events, which can be held back until a feature has loaded. */
 
 export type PwaEventName =
-  `tolvira:pwa-${"build" | "update" | "sw-error" | "share" | "stream-ready" | "stream-closed" | "notification-click"}`;
+  `tolvira:pwa-${"build" | "update" | "sw-error" | "part-loaded" | "share" | "stream-ready" | "stream-closed" | "notification-click"}`;
 
 export function dispatchPwaEvent(name: PwaEventName, detail?: unknown): void {
   window.dispatchEvent(detail === undefined ? new Event(name) : new CustomEvent(name, { detail }));

@@ -30,9 +30,25 @@ export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"):
   return claimTheOneReload() && reloadPage({ forceRecover: true });
 }
 
-/** A lazy module whose failed fetch starts that recovery. `tag` names the module in the report. */
+/**
+ * A lazy module whose failed fetch starts that recovery. `tag` names the module in the report, which is withdrawn when
+ * a later attempt succeeds.
+ */
 export function recoverableModule<Value>(tag: string, fetchValue: () => Promise<Value>): LazyModule<Value> {
-  return lazyModule(fetchValue, { onError: (error) => recoverFromLazyImportError(error, tag) });
+  let failed = false;
+
+  async function fetchAndWithdraw(): Promise<Value> {
+    const value = await fetchValue();
+    if (failed) dispatchPwaEvent("tolvira:pwa-part-loaded");
+    return value;
+  }
+
+  return lazyModule(fetchAndWithdraw, {
+    onError(error) {
+      failed = true;
+      recoverFromLazyImportError(error, tag);
+    },
+  });
 }
 
 /** A tab that cannot remember having reloaded would do so for ever, so it may not reload at all. */
