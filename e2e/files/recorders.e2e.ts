@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
@@ -58,6 +59,21 @@ test("a held voice note is sent on release and plays for the other user", async 
 
   await receiver.locator(".chat-voice-play").click();
   await expectPlaying(receiver.locator(".chat-voice-audio"));
+});
+
+test("a voice note that cannot be decoded says so, and does not seem to play", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: "voice_1.ogg", mime: "audio/ogg", bytes: randomBytes(1000) });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const voice = page.locator(".chat-voice");
+  await voice.getByRole("button", { name: "Воспроизвести", exact: true }).click();
+  await expect(voice).toContainText("Не удалось воспроизвести");
+  await expect(voice).toHaveAttribute("data-voice-state", "paused");
 });
 
 test("sliding left cancels a voice note, and sliding up locks it", async ({ anna, boris, openAs, gateway }) => {

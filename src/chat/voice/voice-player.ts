@@ -13,6 +13,7 @@ import {
 } from "./voice-playback";
 
 const PLAY_LABEL = "Воспроизвести";
+const UNPLAYABLE = "Не удалось воспроизвести";
 
 /** Only recordings made in the app get a speed of their own; music always plays as it is. */
 const ADJUSTABLE_NAME = /^voice(_|-note)/i;
@@ -68,7 +69,10 @@ function connectTimeline(audio: HTMLAudioElement, { root, track, time }: VoiceCo
 
   // A fresh recording may report an endless duration at first and correct it later.
   for (const type of ["loadedmetadata", "durationchange", "timeupdate"]) {
-    audio.addEventListener(type, () => showPosition(audio.ended ? 0 : audio.currentTime));
+    audio.addEventListener(type, () => {
+      // A player that has failed reports its position too, and the failure must stay readable.
+      if (!audio.error) showPosition(audio.ended ? 0 : audio.currentTime);
+    });
   }
   audio.addEventListener("ended", () => showPosition(0));
   onOwnClick(track, ({ clientX }) => {
@@ -79,7 +83,7 @@ function connectTimeline(audio: HTMLAudioElement, { root, track, time }: VoiceCo
   showPosition(0);
 }
 
-function connectPlayButton(audio: HTMLAudioElement, { root, play }: VoiceControls, startAtOnce: boolean): void {
+function connectPlayButton(audio: HTMLAudioElement, { root, play, time }: VoiceControls, startAtOnce: boolean): void {
   function setPlaying(playing: boolean): void {
     if (playing) setActiveVoicePlayback(audio);
     else clearActiveVoicePlayback(audio);
@@ -87,18 +91,27 @@ function connectPlayButton(audio: HTMLAudioElement, { root, play }: VoiceControl
     play.setAttribute("aria-label", playing ? "Пауза" : PLAY_LABEL);
   }
 
-  function start(): void {
-    setPlaying(true);
-    audio.play().catch(() => setPlaying(false));
-  }
-
   function pause(): void {
     audio.pause();
     setPlaying(false);
   }
 
+  /** The browser cannot decode the sound, and sends no "pause" for that. */
+  function fail(): void {
+    pause();
+    time.textContent = UNPLAYABLE;
+  }
+
+  function start(): void {
+    // A player that has failed once plays nothing until it has loaded its file anew.
+    if (audio.error) audio.load();
+    setPlaying(true);
+    audio.play().catch(() => (audio.error ? fail() : setPlaying(false)));
+  }
+
   audio.addEventListener("play", () => setPlaying(true));
   for (const type of ["pause", "ended"]) audio.addEventListener(type, () => setPlaying(false));
+  audio.addEventListener("error", () => root.dataset.voiceState === "playing" && fail());
   onOwnClick(play, () => (audio.paused ? start() : pause()));
   if (startAtOnce) start();
 }

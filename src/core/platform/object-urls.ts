@@ -5,10 +5,16 @@ const OPAQUE_TYPE = "application/octet-stream";
 const PASSIVE_TYPE =
   /^(image\/(png|apng|jpe?g|gif|webp|avif|bmp|tiff|hei[cf]|x-icon|vnd\.microsoft\.icon)|(audio|video)\/[\w.-]+|application\/pdf|text\/plain)$/;
 
+/** A recording's type without its codecs. The comma between two codecs would look like the start of another type. */
+function withoutCodecs(type: string): string {
+  return type.replace(/^\s*((?:audio|video)\/[\w.-]+)\s*;.*$/is, "$1");
+}
+
 /** Whether a browser shows content of this type without running anything in it. */
 export function isPassiveType(type: string): boolean {
-  const [essence = ""] = type.toLowerCase().split(";");
-  return !type.includes(",") && PASSIVE_TYPE.test(essence.trim());
+  const bareType = withoutCodecs(type);
+  const [essence = ""] = bareType.toLowerCase().split(";");
+  return !bareType.includes(",") && PASSIVE_TYPE.test(essence.trim());
 }
 
 const SVG_TYPE = "image/svg+xml";
@@ -19,7 +25,8 @@ const svgDataUrls = new Map<string, Promise<string> | null>();
 
 /** An address for the bytes, typed as `type` when that is harmless and as plain bytes otherwise. */
 export function createObjectUrl(blob: Blob, type = blob.type): string {
-  const typed = type === blob.type ? blob : blob.slice(0, blob.size, type);
+  const bareType = withoutCodecs(type);
+  const typed = bareType === blob.type ? blob : blob.slice(0, blob.size, bareType);
   // Judged as the blob took it: a type with an odd character is dropped, and untyped bytes are sniffed.
   const url = URL.createObjectURL(isPassiveType(typed.type) ? typed : blob.slice(0, blob.size, OPAQUE_TYPE));
   blobsByUrl.set(url, blob);
