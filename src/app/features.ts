@@ -11,6 +11,7 @@ import type { ChatSelectionFeature } from "../chat/selection/chat-selection";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { LazyModule } from "../core/async/lazy-module";
+import type { MenuItemId } from "../core/model/dialogs/menu-items";
 import type { TabNotifier } from "../core/model/tab-notifier";
 import type { BoardPostFeature } from "../features/board-editor/board-post";
 import type { BoardEditorPreviewFeature } from "../features/board-editor/board-preview";
@@ -145,7 +146,7 @@ export interface Features extends FileFeatures {
 
   // Menus and dialogs
   contextMenuFeature: ContextMenuFeature;
-  contextMenuActionsFeature: { handleContextMenuAction: (itemId: string) => void };
+  contextMenuActionsFeature: { handleContextMenuAction: (itemId: MenuItemId) => void };
   membersChipsFeature: MembersChipsLoader;
 
   // The installed app

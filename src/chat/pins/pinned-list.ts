@@ -37,7 +37,9 @@ export function buildPinnedListMenu(state: AppState, key: string, button: Elemen
   const ids = state.pinnedMessages[key] ?? [];
   if (ids.length === 0) return null;
   const { left, width, bottom } = button.getBoundingClientRect();
-  const items = ids.map((id) => ({ id: `pinned_jump:${id}`, icon: "📌", ...describePinnedListItem(state, key, id) }));
+  const items = ids.map(
+    (id): ContextMenuItem => ({ id: `pinned_jump:${id}`, icon: "📌", ...describePinnedListItem(state, key, id) }),
+  );
   return {
     x: Math.round(left + width / 2),
     y: Math.round(bottom + MENU_GAP_PX),

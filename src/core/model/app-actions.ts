@@ -1,6 +1,7 @@
 import type { ActionPayload } from "./action-payload";
 import type { AuthMode, MobileSidebarTab, PageName, Theme } from "./app-state";
 import type { ChatTarget, RoomKind } from "./chat-target";
+import type { MenuItemId } from "./dialogs/menu-items";
 import type { RecoveryTrigger } from "./dialogs/modal-state";
 import type { UserSearchResult } from "./directory";
 import type { AutoDownloadPrefs } from "./files";
@@ -68,7 +69,7 @@ interface SignInActions {
 interface DialogActions {
   onCloseModal(): void;
   onConfirmModal(): void;
-  onContextMenuAction(itemId: string): void;
+  onContextMenuAction(itemId: MenuItemId): void;
   onSendSchedule(at: string): void;
   onSendScheduleWhenOnline(): void;
   onForwardSend(targets: ChatTarget[], choices: ForwardChoices): void;

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../message";
+import type { MenuItemId } from "./menu-items";
 
 /** What a menu acts on. For "message" the id is the index that the line had when the menu opened. */
 export interface ContextMenuTarget {
@@ -18,7 +19,7 @@ export interface ContextMenuTarget {
 
 export interface ContextMenuItem {
   /** What the action handler receives. */
-  id: string;
+  id: MenuItemId;
   label: string;
   icon?: string;
   subLabel?: string;

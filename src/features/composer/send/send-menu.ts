@@ -37,7 +37,7 @@ function sendMenuItems(state: AppState, { target, text }: SendMenuDraft): Contex
   const reminder = isSelfChat(state, target);
   const editing = isEditing(state, target);
   const offline = isOfflineContact(state, target);
-  const items = [
+  const items: (ContextMenuItem | false)[] = [
     !reminder && { id: "composer_send_silent", label: "Отправить без звука", icon: "🔕" },
     { id: "composer_send_schedule", label: reminder ? "Напомнить" : "Запланировать", icon: "🗓" },
     offline && !editing && { id: "composer_send_when_online", label: "Когда будет онлайн", icon: "🕓" },

@@ -5,7 +5,7 @@ import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
 import { avatarKindForTarget } from "../../../persistence/avatars/avatar-store";
 import { toggleArchivedChat, togglePinnedChat } from "../../../persistence/stores/chat-lists";
 import { setArchivedChats, setPinnedChats } from "../../navigation/sidebar/chat-prefs";
-import type { MenuServices, TargetActions } from "./menu-services";
+import type { DeviceActions, MenuServices } from "./menu-services";
 
 function onChat(act: (chat: ChatTarget) => void) {
   return (target: ContextMenuTarget) => {
@@ -38,7 +38,7 @@ type Services = Pick<
 >;
 
 /** What the menu of a contact, a room or a request can do without the server. */
-export function chatActions({ store, send, showToast, ...services }: Services): TargetActions {
+export function chatActions({ store, send, showToast, ...services }: Services) {
   const togglePinned = (chat: ChatTarget) =>
     setPinnedChats({ store, send }, togglePinnedChat(store.get().pinned, conversationKey(chat)));
 
@@ -73,5 +73,5 @@ export function chatActions({ store, send, showToast, ...services }: Services): 
       if (await services.copyText(id)) showToast(`Скопировано: ${id}`, { kind: "success" });
       else showToast(`Не удалось скопировать: ${id}`, { kind: "error" });
     },
-  };
+  } satisfies Partial<DeviceActions>;
 }

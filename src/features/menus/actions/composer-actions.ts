@@ -1,14 +1,13 @@
 import type { MenuMessage } from "../../../core/model/dialogs/context-menu";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
-import type { SendMenuDraft } from "../../composer/send/send-menu";
-import type { Actions, MenuServices, TargetActions } from "./menu-services";
+import type { DeviceActions, MenuServices, SendActions } from "./menu-services";
 import { type JumpServices, jumpToMessage } from "./message/jump-to-message";
 import { type QuoteServices, quoteIntoComposer } from "./message/quote";
 
 type SendServices = Pick<MenuServices, "sendChat" | "openSendScheduleModalWithDraft">;
 
 /** The menu of the send button. */
-export function sendActions({ sendChat, openSendScheduleModalWithDraft }: SendServices): Actions<SendMenuDraft> {
+export function sendActions({ sendChat, openSendScheduleModalWithDraft }: SendServices): SendActions {
   return {
     composer_send_silent: (draft) => sendChat({ ...draft, silent: true }),
     composer_send_when_online: (draft) => sendChat({ ...draft, mode: "when_online" }),
@@ -19,7 +18,7 @@ export function sendActions({ sendChat, openSendScheduleModalWithDraft }: SendSe
 type HelperServices = JumpServices & QuoteServices & Pick<MenuServices, "clearComposerHelper">;
 
 /** The menu of the reply or forward bar above the composer. */
-export function helperActions(services: HelperServices): TargetActions {
+export function helperActions(services: HelperServices) {
   const { store, showToast, clearComposerHelper, scheduleFocusComposer } = services;
 
   function withRepliedMessage(act: (replied: MenuMessage) => void): void {
@@ -53,5 +52,5 @@ export function helperActions(services: HelperServices): TargetActions {
       withRepliedMessage((replied) => {
         if (quoteIntoComposer(services, replied)) clearComposerHelper();
       }),
-  };
+  } satisfies Partial<DeviceActions>;
 }

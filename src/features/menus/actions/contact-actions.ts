@@ -1,5 +1,5 @@
 import { sendUndoableSwitch } from "../../rooms/undoable-switch";
-import type { MenuServices, TargetActions } from "./menu-services";
+import type { MenuServices, ServerActions } from "./menu-services";
 
 type Services = Pick<
   MenuServices,
@@ -16,7 +16,7 @@ type Services = Pick<
 >;
 
 /** What the menu of a contact or a request asks of the server. */
-export function contactActions(services: Services): TargetActions {
+export function contactActions(services: Services) {
   const { store, showToast, openConfirmModal } = services;
 
   return {
@@ -62,5 +62,5 @@ export function contactActions(services: Services): TargetActions {
         danger: true,
         action: { kind: "friend_remove", peer },
       }),
-  };
+  } satisfies Partial<ServerActions>;
 }

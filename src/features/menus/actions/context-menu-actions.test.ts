@@ -1,6 +1,7 @@
 import { describe, expect, type Mock, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
+import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import type { ChatMessage } from "../../../core/model/message";
 import { signedInStore } from "../../../testing/app-store";
 import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, unsent } from "../../../testing/messages";
@@ -47,7 +48,7 @@ function menus(state: Partial<AppState> = {}) {
     setMsgContextSelection,
     sent: () => spies.send.mock.calls.map(([frame]) => frame),
     lastToast: () => spies.showToast.mock.lastCall?.[0],
-    async pick(target: ContextMenuTarget, itemId: string) {
+    async pick(target: ContextMenuTarget, itemId: MenuItemId) {
       open(target);
       await choose(itemId);
     },

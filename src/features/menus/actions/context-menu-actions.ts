@@ -1,13 +1,14 @@
 import { requireOnline } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuPayload, MenuMessage } from "../../../core/model/dialogs/context-menu";
+import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import { findSameMessage } from "../../../core/model/message";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { chatActions } from "./chat-actions";
 import { helperActions, sendActions } from "./composer-actions";
 import { contactActions } from "./contact-actions";
 import { folderActions } from "./folder-actions";
-import type { MenuServices, MessageActions, TargetActions } from "./menu-services";
+import type { DeviceActions, MenuServices, MessageActions, ServerActions } from "./menu-services";
 import { changeActions } from "./message/change-actions";
 import { pinActions, pinnedListActions } from "./message/pin-actions";
 import { reactionActions } from "./message/reaction-actions";
@@ -17,7 +18,7 @@ import { roomActions } from "./room-actions";
 import { toolsActions } from "./tools-actions";
 
 /** These keep their menu open until the clipboard has answered. */
-const COPYING_ITEMS = ["copy_id", "msg_copy"];
+const COPYING_ITEMS: readonly MenuItemId[] = ["copy_id", "msg_copy"];
 
 /** The menu's message as it is now; null when it is gone or its chat is no longer open. */
 function refresh(state: AppState, subject: MenuMessage | undefined): MenuMessage | null {
@@ -25,6 +26,10 @@ function refresh(state: AppState, subject: MenuMessage | undefined): MenuMessage
   const lines = state.conversations[subject.chatKey] ?? [];
   const message = lines[findSameMessage(lines, subject.message)];
   return message ? { ...subject, message } : null;
+}
+
+function handles<Name extends string>(actions: Record<Name, unknown>, name: string): name is Name {
+  return Object.hasOwn(actions, name);
 }
 
 /** Carries out the item chosen in the open menu, whoever built that menu. */
@@ -37,35 +42,36 @@ export function createContextMenuActionsFeature(services: MenuServices) {
     ...pinActions(services),
     ...changeActions(services),
   };
-  const onDevice: TargetActions = {
+  const onDevice: DeviceActions = {
     ...pinnedListActions(services),
     ...helperActions(services),
     ...toolsActions(services),
     ...folderActions(services),
     ...chatActions(services),
   };
-  const onServer: TargetActions = { ...contactActions(services), ...roomActions(services) };
+  const onServer: ServerActions = { ...contactActions(services), ...roomActions(services) };
   const onSendDraft = sendActions(services);
 
   /** The chosen action, bound to what it needs from the menu: closing forgets the send menu's draft. */
-  function prepare(itemId: string, { target, subject }: ContextMenuPayload): () => unknown {
+  function prepare(itemId: MenuItemId, { target, subject }: ContextMenuPayload): () => unknown {
     const [name = "", argument = ""] = itemId.split(":");
-    if (target.kind === "message") {
+    if (handles(onMessage, name)) {
       const current = refresh(store.get(), subject);
-      return () => current && onMessage[name]?.(current, argument);
+      return () => current && onMessage[name](current, argument);
     }
-    if (target.kind === "composer_send") {
+    if (handles(onSendDraft, name)) {
       const captured = services.getSendMenuDraft();
       return () => {
         const draft = captured ?? services.buildSendMenuDraftFromComposer(store.get());
-        if (draft) onSendDraft[name]?.(draft, argument);
+        if (draft) onSendDraft[name](draft, argument);
       };
     }
-    const local = onDevice[name];
-    return () => (local ? local(target, argument) : requireOnline(store) && onServer[name]?.(target, argument));
+    if (handles(onDevice, name)) return () => onDevice[name](target, argument);
+    if (handles(onServer, name)) return () => requireOnline(store) && onServer[name](target, argument);
+    throw new Error(`Nothing answers the menu item ${itemId}`);
   }
 
-  async function handleContextMenuAction(itemId: string): Promise<void> {
+  async function handleContextMenuAction(itemId: MenuItemId): Promise<void> {
     const { modal } = store.get();
     if (modal?.kind !== "context_menu") return;
     const act = prepare(itemId, modal.payload);

@@ -4,7 +4,7 @@ import type { ChatFolder } from "../../../core/model/app-state";
 import { conversationKey, normalizeChatTarget } from "../../../core/model/chat-target";
 import { applyChatFoldersLocal, MAX_FOLDERS } from "../../../persistence/stores/chat-folders";
 import { publishChatFolders } from "../../navigation/sidebar/chat-prefs";
-import type { MenuServices, TargetActions } from "./menu-services";
+import type { DeviceActions, MenuServices } from "./menu-services";
 
 function newFolderId(folders: readonly ChatFolder[]): string {
   const id = `f_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 6)}`;
@@ -14,7 +14,7 @@ function newFolderId(folders: readonly ChatFolder[]): string {
 type Services = Pick<MenuServices, "store" | "send" | "showToast">;
 
 /** The browser's questions hold the page until they are answered, so the folders cannot change under them. */
-export function folderActions({ store, send, showToast }: Services): TargetActions {
+export function folderActions({ store, send, showToast }: Services) {
   /** When the active folder is not among `folders`, the sidebar goes back to all chats. */
   function commit(folders: ChatFolder[], active = store.get().sidebarFolderId): void {
     store.set((state) => applyChatFoldersLocal(state, { active, folders }));
@@ -70,5 +70,5 @@ export function folderActions({ store, send, showToast }: Services): TargetActio
       commit(store.get().chatFolders.filter((listed) => listed !== folder));
       showToast("Папка удалена", { kind: "success" });
     },
-  };
+  } satisfies Partial<DeviceActions>;
 }

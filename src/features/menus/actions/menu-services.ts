@@ -3,6 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { ChatKind, ChatTarget, RoomKind } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import type { ContextMenuTarget, MenuMessage } from "../../../core/model/dialogs/context-menu";
+import type { DeviceItem, MessageItem, SendItem, ServerItem } from "../../../core/model/dialogs/menu-items";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
 import type { Store } from "../../../core/store";
@@ -68,8 +69,10 @@ export interface MenuServices {
   openConfirmModal: OpenConfirmModal;
 }
 
-/** Actions by item id. The argument is what follows the colon in an id such as "folder_toggle:work". */
-export type Actions<Subject> = Record<string, (subject: Subject, argument: string) => unknown>;
+/** The argument is what follows the colon in an item's id, such as "folder_toggle:work". */
+type Action<Subject> = (subject: Subject, argument: string) => unknown;
 
-export type TargetActions = Actions<ContextMenuTarget>;
-export type MessageActions = Actions<MenuMessage>;
+export type MessageActions = Record<MessageItem, Action<MenuMessage>>;
+export type SendActions = Record<SendItem, Action<SendMenuDraft>>;
+export type DeviceActions = Record<DeviceItem, Action<ContextMenuTarget>>;
+export type ServerActions = Record<ServerItem, Action<ContextMenuTarget>>;

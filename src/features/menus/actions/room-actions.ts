@@ -3,7 +3,7 @@ import type { RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import { getRoomName, isRoomOwner } from "../../../core/model/state/account/rooms";
 import { confirmDisband, confirmLeave } from "../../rooms/room-confirmations";
-import type { MenuServices, TargetActions } from "./menu-services";
+import type { MenuServices, ServerActions } from "./menu-services";
 
 type RoomAction = (kind: RoomKind, id: string) => void;
 
@@ -34,7 +34,7 @@ type Services = Pick<
 >;
 
 /** What the menu of a group or a board asks of the server. */
-export function roomActions({ store, openConfirmModal, ...services }: Services): TargetActions {
+export function roomActions({ store, openConfirmModal, ...services }: Services) {
   /** The room may have changed hands since its menu opened. */
   function asOwner(refusal: string, act: RoomAction) {
     return onRoom((kind, id) => {
@@ -82,5 +82,5 @@ export function roomActions({ store, openConfirmModal, ...services }: Services):
     board_disband: disband,
     group_leave: leave,
     board_leave: leave,
-  };
+  } satisfies Partial<ServerActions>;
 }

@@ -1,14 +1,16 @@
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
-import type { MenuServices, TargetActions } from "./menu-services";
+import type { DeviceActions, MenuServices } from "./menu-services";
 
 type Services = Pick<
   MenuServices,
   "store" | "send" | "setPage" | "logout" | "openGroupCreateModal" | "openBoardCreateModal"
 >;
 
-export function toolsActions({ store, send, setPage, ...services }: Services): TargetActions {
+export function toolsActions({ store, send, setPage, ...services }: Services) {
   return {
+    /** Only tells the connection, and is never enabled. */
+    sidebar_status() {},
     sidebar_profile() {
       setPage("profile");
       if (isSignedInAndConnected(store.get())) send({ type: "profile_get" });
@@ -20,5 +22,5 @@ export function toolsActions({ store, send, setPage, ...services }: Services): T
     sidebar_create_board: () => services.openBoardCreateModal(),
     sidebar_login: () => store.set(withSignInOpened),
     sidebar_logout: () => services.logout(),
-  };
+  } satisfies Partial<DeviceActions>;
 }

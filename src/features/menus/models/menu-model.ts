@@ -1,5 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../../core/model/dialogs/context-menu";
+import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 
 /** Items that stand together; `false` is an item that is not offered. */
@@ -9,7 +10,7 @@ export interface MenuModel extends Pick<ContextMenuPayload, "title" | "reactionB
   groups: ItemGroup[];
 }
 
-export function item(id: string, label: string, icon: string, extras?: Partial<ContextMenuItem>): ContextMenuItem {
+export function item(id: MenuItemId, label: string, icon: string, extras?: Partial<ContextMenuItem>): ContextMenuItem {
   return { id, label, icon, ...extras };
 }
 

@@ -10,9 +10,9 @@ const payload: ContextMenuPayload = {
   y: 10,
   items: [
     { id: "folder_toggle:папка 1", label: "Первый" },
-    { id: "off", label: "Выключен", disabled: true },
-    { id: "", label: "", separator: true },
-    { id: "last", label: "Последний" },
+    { id: "profile", label: "Выключен", disabled: true },
+    { id: "sep-1", label: "", separator: true },
+    { id: "copy_id", label: "Последний" },
   ],
   reactionBar: { emojis: ["👍", "🔥"], active: "🔥" },
 };
@@ -35,7 +35,7 @@ test("items and reactions report their ids as given", async () => {
   const { actions, host } = await openDialog({ kind: "context_menu", payload });
   for (const button of host.querySelectorAll("button")) button.click();
   const reported = actions.onContextMenuAction.mock.calls.flat();
-  expect(reported).toEqual(["react:👍", "react:🔥", "react_picker", "folder_toggle:папка 1", "last"]);
+  expect(reported).toEqual(["react:👍", "react:🔥", "react_picker", "folder_toggle:папка 1", "copy_id"]);
   expect(find(".ctx-item").dataset.itemId).toBe("folder_toggle:1");
   expect(find(".ctx-react").title).toBe("Заменить реакцию на 👍");
   expect(shownTexts(".ctx-title")).toEqual([]);

@@ -10,11 +10,12 @@ import {
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import type { ContextMenuItem, ContextMenuPayload, ReactionBar } from "../../../core/model/dialogs/context-menu";
+import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import type { DialogView } from "../dialog-view";
 import { handleContextMenuKey } from "./menu-keys";
 import { fitContextMenu } from "./menu-placement";
 
-type OnSelect = (itemId: string) => void;
+type OnSelect = (itemId: MenuItemId) => void;
 
 interface ContextMenuActions {
   onClose: () => void;

@@ -13,7 +13,7 @@ type Services = Pick<
 >;
 
 /** Editing, deleting and moving in time. */
-export function changeActions({ store, send, showToast, ...services }: Services): MessageActions {
+export function changeActions({ store, send, showToast, ...services }: Services) {
   return {
     msg_send_now({ chatKey, message: { localId } }) {
       if (!localId || !requireSignedIn(store)) return;
@@ -46,5 +46,5 @@ export function changeActions({ store, send, showToast, ...services }: Services)
       if (store.get().outbox !== outbox) services.flushSaveOutbox();
       showToast("Удалено у вас", { kind: "success" });
     },
-  };
+  } satisfies Partial<MessageActions>;
 }

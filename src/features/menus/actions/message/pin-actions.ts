@@ -1,7 +1,7 @@
 import type { AppState } from "../../../../core/model/app-state";
 import { withEntry, withoutEntry } from "../../../../core/records";
 import { isMessagePinned, togglePinnedMessage, withoutPinnedIds } from "../../../../persistence/stores/pinned-messages";
-import type { MenuServices, MessageActions, TargetActions } from "../menu-services";
+import type { DeviceActions, MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
 function withPin(state: AppState, chatKey: string, id: number): AppState {
@@ -15,7 +15,7 @@ function withPin(state: AppState, chatKey: string, id: number): AppState {
 type PinServices = Pick<MenuServices, "store" | "showToast">;
 
 /** Pins are kept on this device only. */
-export function pinActions({ store, showToast }: PinServices): MessageActions {
+export function pinActions({ store, showToast }: PinServices) {
   return {
     msg_pin_toggle: onStoredMessage(({ chatKey, id }) => {
       const wasPinned = isMessagePinned(store.get().pinnedMessages, chatKey, id);
@@ -26,13 +26,13 @@ export function pinActions({ store, showToast }: PinServices): MessageActions {
       }));
       showToast(wasPinned ? "Сообщение откреплено" : "Сообщение закреплено", { kind: "success" });
     }),
-  };
+  } satisfies Partial<MessageActions>;
 }
 
 type ListServices = Pick<MenuServices, "store" | "jumpToPinnedMessage" | "openConfirmModal">;
 
 /** The list that the pinned bar opens; its target's id is the chat key. */
-export function pinnedListActions({ store, jumpToPinnedMessage, openConfirmModal }: ListServices): TargetActions {
+export function pinnedListActions({ store, jumpToPinnedMessage, openConfirmModal }: ListServices) {
   return {
     pinned_jump: ({ id: chatKey }, msgId) => jumpToPinnedMessage(chatKey, Number(msgId)),
 
@@ -47,5 +47,5 @@ export function pinnedListActions({ store, jumpToPinnedMessage, openConfirmModal
         action: { kind: "pinned_messages_unpin_all", chatKey },
       });
     },
-  };
+  } satisfies Partial<DeviceActions>;
 }

@@ -5,7 +5,7 @@ import { onStoredMessage } from "./stored-message";
 
 type Services = Pick<MenuServices, "store" | "send" | "openEmojiPopoverForReaction">;
 
-export function reactionActions({ store, send, openEmojiPopoverForReaction }: Services): MessageActions {
+export function reactionActions({ store, send, openEmojiPopoverForReaction }: Services) {
   const canReact = () => requireConnected(store) && requireSignedIn(store);
 
   return {
@@ -22,5 +22,5 @@ export function reactionActions({ store, send, openEmojiPopoverForReaction }: Se
     msg_reactions: onStoredMessage(({ chatKey, id }) =>
       store.set({ modal: { kind: "reactions", chatKey, msgId: id } }),
     ),
-  };
+  } satisfies Partial<MessageActions>;
 }

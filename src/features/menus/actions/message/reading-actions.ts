@@ -21,7 +21,7 @@ type Services = Pick<
 >;
 
 /** Taking something from a message, which itself stays as it is. */
-export function readingActions({ showToast, copyText, ...services }: Services): MessageActions {
+export function readingActions({ showToast, copyText, ...services }: Services) {
   return {
     async msg_copy({ message, selectedText }) {
       if (await copyText(selectedText || textToCopy(message))) showToast("Скопировано", { kind: "success" });
@@ -48,5 +48,5 @@ export function readingActions({ showToast, copyText, ...services }: Services): 
     },
 
     msg_profile: ({ message }) => services.openUserPage(message.from),
-  };
+  } satisfies Partial<MessageActions>;
 }

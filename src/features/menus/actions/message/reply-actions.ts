@@ -7,7 +7,7 @@ import { type QuoteServices, quoteIntoComposer } from "./quote";
 type Services = JumpServices & QuoteServices & Pick<MenuServices, "openForwardModal" | "toggleChatSelection">;
 
 /** Answering a message and passing it on. */
-export function replyActions(services: Services): MessageActions {
+export function replyActions(services: Services) {
   const { store, showToast } = services;
 
   return {
@@ -33,5 +33,5 @@ export function replyActions(services: Services): MessageActions {
     },
 
     msg_select_toggle: ({ chatKey, message }) => services.toggleChatSelection(chatKey, message),
-  };
+  } satisfies Partial<MessageActions>;
 }
