@@ -20,6 +20,8 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
 
   function update(): void {
     const online = isSignedInAndConnected(store.get());
+    // The next user must not be made to end the calls of the last one.
+    if (!store.get().selfId) leftCalls.clear();
     if (!online) callInMeetingTab = null;
     if (online && !wasOnline) repeatLeaving();
     wasOnline = online;

@@ -250,6 +250,15 @@ test("a call that was left just before the connection broke is left again after 
   expect(calls.signals()).toEqual(["call_end c1", "call_end c2", "call_end c2"]);
 });
 
+test("a call that a logout has ended is not reported by the next user", async () => {
+  const calls = setUp();
+  (await calls.place())();
+  calls.store.set({ authed: false, selfId: null, modal: { kind: "logout" } });
+  calls.store.set({ modal: { kind: "auth" } });
+  calls.store.set({ authed: true, selfId: PEER_ID, modal: null });
+  expect(calls.signals()).toEqual([]);
+});
+
 test("without a meeting service a created call is ended and an incoming one rejected", async () => {
   const calls = setUp();
   const answer = await calls.place();
