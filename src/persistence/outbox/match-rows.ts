@@ -1,8 +1,11 @@
 /** Finds the messages without a server id that the server turns out to have. Each row is held against each once. */
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
+import { isFailedOwnTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
+import { applyFileTransfersLocal } from "../stores/delivery-state";
+import { isLineOfUpload } from "../stores/lasting-transfers";
 import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
@@ -49,7 +52,31 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
   return (entry ?? lines.find((line) => line.localId && isGivenUp(line) && lacksEntry(line)))?.localId;
 }
 
+/**
+ * A file that was offered on a lost connection counts as failed, although the server may have made its message. The
+ * line then becomes that message, which a second try replaces.
+ */
+function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  const { attachment: file, id, ts } = row;
+  if (row.kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
+  const { fileId, name, size } = file;
+  const lines = state.conversations[chatKey]?.filter((line) => !line.id && ts >= line.ts - CLOCK_SLACK_SECONDS) ?? [];
+  const offered = state.fileTransfers.find(
+    (transfer) =>
+      isFailedOwnTransfer(transfer) &&
+      transfer.name === name &&
+      transfer.size === size &&
+      lines.some((line) => isLineOfUpload(line, transfer)),
+  );
+  if (!offered) return state;
+  const isOffered = (line: ChatMessage) => isLineOfUpload(line, offered);
+  const named = updateOwnLines(state, chatKey, isOffered, (line) => ({ ...line, id }));
+  const transfers = state.fileTransfers.with(state.fileTransfers.indexOf(offered), { ...offered, id: fileId });
+  return applyFileTransfersLocal(named, transfers);
+}
+
 function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  if (row.attachment) return settleOfferedFile(state, chatKey, row);
   const localId = isOwnText(row) && findWaiting(state, chatKey, row);
   const { id, status = "delivered", ts } = row;
   return localId ? settle(state, { chatKey, localId }, { id, status, ts }) : state;

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ChatMessage } from "../../../core/model/message";
 import { settleRows } from "../../../persistence/outbox/match-rows";
 import { listOutbox } from "../../../persistence/outbox/outbox-records";
+import { fileTransfer } from "../../../testing/file-transfers";
 import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 
@@ -98,4 +99,20 @@ test.each([
   const { store, left } = waiting([outgoing(1, { text: "да" }), unsent("a", { text: "да", ts: BASE_TS })], written);
   store.set((state) => settleRows(state, PEER_KEY, [row]));
   expect(left()).toEqual(expected);
+});
+
+test("history names the message of a file whose offer got no answer, for the second try to replace", () => {
+  const file = { kind: "file", name: "a.zip", size: 3 } as const;
+  const { store } = signedIn({
+    conversations: { [PEER_KEY]: [outgoing(0, { id: null, attachment: { ...file, localId: "ft-1" } })] },
+    fileTransfers: [fileTransfer({ ...file, localId: "ft-1", id: null, direction: "out", status: "error" })],
+  });
+  const rows = [outgoing(5, { attachment: { ...file, fileId: "other", size: 4 } })];
+  rows.push(
+    outgoing(6, { attachment: { ...file, fileId: "f" } }),
+    outgoing(7, { attachment: { ...file, fileId: "g" } }),
+  );
+  store.set((state) => settleRows(state, PEER_KEY, rows));
+  expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 6 }]);
+  expect(store.get().fileTransfers).toMatchObject([{ id: "f", status: "error" }]);
 });
