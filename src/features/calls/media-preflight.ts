@@ -1,8 +1,8 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
-import { formatMediaAccessError } from "../../files/recorders/capture/access-errors";
-import { canCapture } from "../../files/recorders/capture/capture-arbiter";
-import { type MediaPermissionKind, queryMediaPermission } from "../../files/recorders/capture/media-permissions";
+import { formatMediaAccessError } from "../../core/platform/capture/access-errors";
+import { canCapture } from "../../core/platform/capture/capture-arbiter";
+import { type MediaPermissionKind, queryMediaPermission } from "../../core/platform/capture/media-permissions";
 
 const DEVICES: Record<CallMode, readonly MediaPermissionKind[]> = {
   audio: ["microphone"],

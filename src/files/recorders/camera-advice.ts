@@ -6,7 +6,7 @@ import {
   type MediaPermissionKind,
   type MediaPermissionResult,
   openDesktopMediaSettings,
-} from "./capture/media-permissions";
+} from "../../core/platform/capture/media-permissions";
 import type { PreviewIssue } from "./panel/self-preview";
 
 type Advice = [message: string, toast: ToastOptions];

@@ -1,9 +1,7 @@
 import { pauseActiveVoicePlayback } from "../../chat/voice/voice-playback";
 import type { ShowToast, ToastOptions } from "../../core/appearance/toast-feature";
 import type { ChatTarget } from "../../core/model/chat-target";
-import type { Store } from "../../core/store";
-import type { OpenFileSendModal } from "../attach/file-send-modal";
-import { type CaptureDevices, formatMediaAccessError } from "./capture/access-errors";
+import { type CaptureDevices, formatMediaAccessError } from "../../core/platform/capture/access-errors";
 import {
   type AcquireOptions,
   acquireCaptureStream,
@@ -15,10 +13,12 @@ import {
   captureBusyMessage,
   endCaptureSession,
   releaseAllCaptures,
-} from "./capture/capture-arbiter";
-import { canRecord, type RecordedMedia, type StreamRecording, startStreamRecording } from "./capture/stream-recording";
+} from "../../core/platform/capture/capture-arbiter";
+import type { Store } from "../../core/store";
+import type { OpenFileSendModal } from "../attach/file-send-modal";
 import { buildNoteFile, type NoteFormat } from "./note-formats";
 import type { RecorderPanel } from "./panel/recorder-panel";
+import { canRecord, type RecordedMedia, type StreamRecording, startStreamRecording } from "./stream-recording";
 
 /** How long the devices stay on for a recorder that does not report that it has stopped. */
 const RECORDER_STOP_TIMEOUT_MS = 1400;

@@ -1,6 +1,10 @@
 import { setAttribute } from "../../core/dom/reconcile";
+import {
+  type MediaPermissionKind,
+  type MediaPermissionState,
+  queryMediaPermission,
+} from "../../core/platform/capture/media-permissions";
 import { isPageHidden } from "../../core/platform/tab-probes";
-import { type MediaPermissionKind, type MediaPermissionState, queryMediaPermission } from "./capture/media-permissions";
 
 const DENIED_SUFFIXES = {
   camera: " (нет доступа к камере)",

@@ -3,9 +3,9 @@ import type { ToastOptions } from "../../core/appearance/toast-feature";
 import { requireElement } from "../../core/dom/require-element";
 import { buildInputArea } from "../../core/layout/input-area";
 import type { AppState } from "../../core/model/app-state";
+import { isCaptureBusy, releaseAllCaptures } from "../../core/platform/capture/capture-arbiter";
 import { signedInStore } from "../../testing/app-store";
 import { fakeCapture } from "../../testing/fakes/fake-capture";
-import { isCaptureBusy, releaseAllCaptures } from "./capture/capture-arbiter";
 import { installRecorders } from "./install-recorders";
 import { isBlackPicture } from "./panel/self-preview";
 

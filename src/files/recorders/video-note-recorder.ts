@@ -1,8 +1,8 @@
 import { stopEvent } from "../../core/dom/stop-event";
 import { CHOOSE_CHAT, SIGN_IN_UNDER_WAY } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
+import { requestDesktopMediaPermissions } from "../../core/platform/capture/media-permissions";
 import { deniedAdvice, lostTracksAdvice, pictureAdvice, systemRefusalAdvice } from "./camera-advice";
-import { requestDesktopMediaPermissions } from "./capture/media-permissions";
 import { VIDEO_NOTE } from "./note-formats";
 import {
   type CapturePlan,

@@ -65,7 +65,7 @@ describe("the automatic update", () => {
 
   test("waits for a recording that began while the new worker was taking over", async () => {
     const { location, registration, tellPage } = await openPage({ worker: NEXT, script: NEXT });
-    const { beginCaptureSession, releaseAllCaptures } = await import("../../files/recorders/capture/capture-arbiter");
+    const { beginCaptureSession, releaseAllCaptures } = await import("../../core/platform/capture/capture-arbiter");
     const waiting = fakeWorker();
     waiting.postMessage.mockImplementation(() => tellPage({ type: "BUILD_ID", buildId: NEXT }));
     Object.assign(registration, { waiting });

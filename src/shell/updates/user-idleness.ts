@@ -2,11 +2,11 @@ import { fieldValue } from "../../core/dom/fields/field-value";
 import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
+import { isCaptureBusy } from "../../core/platform/capture/capture-arbiter";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { isStabilityHoldActive } from "../../core/platform/updates/stability-hold";
-import { isCaptureBusy } from "../../files/recorders/capture/capture-arbiter";
 
 const QUIET_MS = 3000;
 const QUIET_WITH_DRAFT_MS = 12_000;

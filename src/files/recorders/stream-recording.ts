@@ -1,4 +1,4 @@
-import { nowMs } from "../../../core/platform/clock";
+import { nowMs } from "../../core/platform/clock";
 
 export interface RecordedMedia {
   chunks: Blob[];

@@ -1,12 +1,12 @@
 // The page has one microphone and one camera, so at most one capture is prepared or running at a time.
 
-import { createDebouncer } from "../../../core/async/debounce";
-import { sleep } from "../../../core/async/sleep";
-import { clamp } from "../../../core/numbers";
-import { nowMs } from "../../../core/platform/clock";
-import { getDesktopBridge } from "../../../core/platform/shells/desktop-bridge";
-import { isPageHidden } from "../../../core/platform/tab-probes";
-import { protectLiveWork } from "../../../core/platform/updates/live-work";
+import { createDebouncer } from "../../async/debounce";
+import { sleep } from "../../async/sleep";
+import { clamp } from "../../numbers";
+import { nowMs } from "../clock";
+import { getDesktopBridge } from "../shells/desktop-bridge";
+import { isPageHidden } from "../tab-probes";
+import { protectLiveWork } from "../updates/live-work";
 import { isDeviceBusyError } from "./access-errors";
 
 /** A desktop window is hidden by merely being covered, which should not cost a recording at once. */

@@ -1,8 +1,8 @@
 // The desktop shell knows the operating system's permissions, so it is asked before the browser.
 
-import { askBridge, bridgeOffers, readBridge } from "../../../core/platform/shells/bridge-access";
-import { getDesktopBridge } from "../../../core/platform/shells/desktop-bridge";
-import { asFlag, asOneOf, asRecord, asText } from "../../../core/readers";
+import { asFlag, asOneOf, asRecord, asText } from "../../readers";
+import { askBridge, bridgeOffers, readBridge } from "../shells/bridge-access";
+import { getDesktopBridge } from "../shells/desktop-bridge";
 
 const PERMISSION_KINDS = ["camera", "microphone"] as const;
 const RAW_STATUSES = ["not-determined", "granted", "denied", "restricted"] as const;

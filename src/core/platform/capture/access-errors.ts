@@ -1,4 +1,4 @@
-import { asRecord, asText } from "../../../core/readers";
+import { asRecord, asText } from "../../readers";
 
 const DENIED_NAMES = ["notallowederror", "permissiondeniederror", "securityerror"];
 const MISSING_NAMES = ["notfounderror", "devicesnotfounderror"];
