@@ -65,7 +65,7 @@ test("typing redraws only what shows the text and runs no effect, unless somethi
   store.set({ input: "a", drafts: { [`dm:${PEER_ID}`]: "a" } });
   expect(features.historyFeature.scheduleWarmup).not.toHaveBeenCalled();
   store.set({ input: "", status: "sent" });
-  store.set({});
+  store.notify();
 
   expect(drawn).toEqual(["typed a", "sent", "sent"]);
 });

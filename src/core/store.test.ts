@@ -12,7 +12,7 @@ test("a write from inside a subscriber runs a whole nested pass, and later subsc
   expect(seen).toEqual(["nested", "nested"]);
 });
 
-test("a subscriber removed before its turn is skipped, and an unchanged state still notifies", () => {
+test("a subscriber removed before its turn is skipped", () => {
   const store = testStore();
   const calls: string[] = [];
   store.subscribe(() => {
@@ -21,7 +21,7 @@ test("a subscriber removed before its turn is skipped, and an unchanged state st
   });
   const unsubscribeSecond = store.subscribe(() => calls.push("second"));
 
-  store.set((state) => state);
+  store.notify();
 
   expect(calls).toEqual(["first"]);
 });

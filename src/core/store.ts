@@ -18,6 +18,11 @@ export class Store {
   /** Merges a patch shallowly, or replaces the state by an updater's result; then calls every subscriber. */
   set(update: StateUpdate): void {
     this.state = typeof update === "function" ? update(this.state) : { ...this.state, ...update };
+    this.notify();
+  }
+
+  /** For a change outside the state that the screen has to follow, such as the turning of a phone. */
+  notify(): void {
     for (const listener of this.listeners) listener();
   }
 

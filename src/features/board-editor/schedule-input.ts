@@ -41,7 +41,7 @@ function draftPost(boardId: string, text: string, time: string, waiting: number)
 export function createBoardScheduleInputFeature(options: ScheduleInputOptions): ButtonActions {
   const { store, boardScheduleInput, schedule, composerInputStateFeature, scheduleFocusComposer, showToast } = options;
   // The render root derives the scheduler's buttons from the field, which is not part of the state.
-  const redraw = () => store.set((state) => state);
+  const redraw = () => store.notify();
   for (const type of ["input", "change"]) boardScheduleInput.addEventListener(type, redraw);
 
   function clearTime(): void {

@@ -12,6 +12,6 @@ test("the composer gets its text back when an edit ends, and only then", () => {
   expect(setComposerText).not.toHaveBeenCalled();
 
   store.set({ editing: null });
-  store.set({});
+  store.notify();
   expect(setComposerText).toHaveBeenCalledExactlyOnceWith("draft");
 });

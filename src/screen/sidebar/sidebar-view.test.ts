@@ -220,7 +220,7 @@ test("a reset mark is obeyed once", async () => {
   layout.sidebarBody.setAttribute("data-sidebar-reset-scroll", "1");
   for (const top of [0, 300]) {
     layout.sidebarBody.scrollTop = 300;
-    store.set({});
+    store.notify();
     expect(layout.sidebarBody.scrollTop).toBe(top);
   }
 });
@@ -230,7 +230,7 @@ test("the desktop header is usable while its list loads, and a late list does no
   expect(texts(".sidebar-tab, [role=status]")).toEqual(["Контакты", "Группы", "Каналы", "Загрузка вкладки… (каналы)"]);
 
   fakeDevice({}, PHONE);
-  store.set({});
+  store.notify();
   expect(texts("[role=status]")).toEqual(["Загрузка панели…"]);
   await vi.waitFor(() => expect(all(".sidebar-mobile-sticky")).toHaveLength(1));
   expect(all(".sidebar-header")).toEqual([]);

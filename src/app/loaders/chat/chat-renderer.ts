@@ -23,7 +23,7 @@ export function createChatRendererLoader({ store, chatHost, openChat }: ChatRend
 
   /** A whole store pass, not just a redraw: the effects of opening a chat look at its drawn lines. */
   function drawAgain(): void {
-    if (standIn.isConnected) store.set({});
+    if (standIn.isConnected) store.notify();
   }
 
   function renderStandIn(target: ChatTarget | null): void {

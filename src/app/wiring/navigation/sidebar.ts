@@ -17,7 +17,7 @@ export function wireSidebar({ store, layout, media, features, send }: AppContext
 
   // Turning a phone changes no state, yet it needs the other layout drawn and its drawer opened.
   // These listeners come after the overlay's, which close the drawer of the old width.
-  const runRenderPass = () => store.set((state) => state);
+  const runRenderPass = () => store.notify();
   for (const query of [media.mobileSidebarMq, media.floatingSidebarMq]) query.addEventListener("change", runRenderPass);
   for (const mode of ["standalone", "fullscreen"]) listenMediaQueryChange(`(display-mode: ${mode})`, runRenderPass);
 

@@ -309,7 +309,7 @@ async function runBackground(rig: ReturnType<typeof historyRig>): Promise<void> 
   rig.history.scheduleWarmup();
   await vi.dynamicImportSettled();
   for (let tick = 0; tick < 10; tick++) {
-    rig.store.set({});
+    rig.store.notify();
     vi.advanceTimersByTime(800);
     await rig.settle();
   }
@@ -355,7 +355,7 @@ test("a seek ends when it is cancelled, and when a page does not come", async ()
   const cancelled = seekHistoryToMessage({ store, send, chatKey: PEER_KEY, msgId: 1, shouldCancel: () => isCancelled });
   const unanswered = seekHistoryToMessage({ store, send, chatKey: PEER_KEY, msgId: 1 });
   isCancelled = true;
-  store.set({});
+  store.notify();
   vi.advanceTimersByTime(2400);
   expect([await cancelled, await unanswered]).toEqual([{ status: "cancelled" }, { status: "timeout" }]);
 });
