@@ -1,3 +1,4 @@
+import { isComposing } from "../../core/dom/composition";
 import { closestToTarget } from "../../core/dom/gestures/event-target";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -83,7 +84,7 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
   }
 
   function handleKeydown(event: KeyboardEvent): void {
-    const action = keyAction(event);
+    const action = isComposing(event) ? null : keyAction(event);
     if (!action) return;
     event.preventDefault();
     action();
