@@ -54,6 +54,11 @@ for (const isSlow of [false, true]) {
     await expect(description).toHaveValue("Ключ под половиком");
     expect(await panel.evaluate(scrollTop)).toBe(offset);
 
+    const close = page.getByRole("button", { name: "Закрыть панель" });
+    await close.focus();
+    await returnAndType("");
+    await expect(close).toBeFocused();
+
     await sidebarFilter(page).fill("Дач");
     await returnAndType("а");
     await expect(sidebarFilter(page)).toHaveValue("Дача");

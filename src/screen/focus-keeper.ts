@@ -21,11 +21,11 @@ export function createFocusKeeper(app: Surface) {
     if (isTextField(target)) places.set(front.root, target);
   }
 
-  /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
-  function noteKey({ target }: Event): void {
-    if (target instanceof HTMLElement && target !== document.body) places.set(front.root, target);
+  function notePlace(element: unknown): void {
+    if (element instanceof HTMLElement && element !== document.body) places.set(front.root, element);
   }
 
+  /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
   function notePress(): void {
     if (!isTextField(places.get(front.root))) places.delete(front.root);
   }
@@ -51,7 +51,7 @@ export function createFocusKeeper(app: Surface) {
   }
 
   document.addEventListener("focusin", noteField);
-  document.addEventListener("keydown", noteKey, { capture: true });
+  document.addEventListener("keydown", ({ target }) => notePlace(target), { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
-  return { settle };
+  return { settle, notePlace };
 }

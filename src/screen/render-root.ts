@@ -73,6 +73,8 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     // Whoever comes back with the focus nowhere will want to write, unless they have marked a text to copy.
     const isBack = wasInterrupted && !isInterrupted && getSelection()?.isCollapsed !== false;
     wasInterrupted = isInterrupted;
+    // It came unasked, so it gives the focus back even to a button that was only clicked.
+    if (fullScreen) focusKeeper.notePlace(focused);
     focusKeeper.settle(front ?? app, isBack || focused?.isConnected === false);
   }
 
