@@ -10,7 +10,12 @@ const fileButton = (page: Page, name: string) =>
   page.locator(`button[data-action="open-file-viewer"][data-name="${name}"]`);
 const reaction = (page: Page, emoji: string) => page.locator(`.msg-react[data-emoji="${emoji}"]`);
 
-test("after a dialog the user types on in the field that they came from", async ({ anna, boris, seed, openAs }) => {
+test("after a dialog, a page or the emoji picker the user types on in the field that they came from", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
   await seed.picture(boris, anna, { name: "Берег.jpg" });
   seed.message(boris, anna, "Привет", { reactions: [[boris, "🔥"]] });
   const page = await openAs(anna);
@@ -46,6 +51,22 @@ test("after a dialog the user types on in the field that they came from", async 
   await page.getByRole("button", { name: "Отмена" }).click();
   await page.keyboard.type("д");
   await expect(written).toHaveValue("абвгд");
+
+  await page.keyboard.press("F1");
+  await expect(page.locator(".page")).toContainText("отправить сообщение");
+  await page.keyboard.press("Escape");
+  await page.keyboard.type("е");
+  await expect(written).toHaveValue("абвгде");
+
+  const emoji = page.getByRole("dialog", { name: "Эмодзи" });
+  await page.getByRole("button", { name: "Открыть эмодзи" }).click();
+  await expect(emoji).toBeVisible();
+  await page.keyboard.type("ж");
+  await emoji.getByRole("searchbox").click();
+  await page.keyboard.press("Escape");
+  await expect(emoji).toBeHidden();
+  await page.keyboard.type("з");
+  await expect(written).toHaveValue("абвгдежз");
 
   const filter = page.locator(".sidebar-search-input");
   await filter.fill("Бор");

@@ -1,5 +1,5 @@
 import { focusElement } from "../core/dom/focus";
-import { setAttribute } from "../core/dom/reconcile";
+import { createChangeDetector, setAttribute } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
@@ -44,6 +44,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   // A finger that wants to write taps the composer; the keyboard does not rise by itself.
   const app = { root: document.body, focus: () => isCoarsePointerUi() || focusElement(layout.input) };
   const focusKeeper = createFocusKeeper(app);
+  const pageChanged = createChangeDetector();
   let wasInterrupted = false;
 
   function renderApp(latest: AppState): void {
@@ -75,7 +76,8 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     wasInterrupted = isInterrupted;
     // It came unasked, so it gives the focus back even to a button that was only clicked.
     if (fullScreen) focusKeeper.notePlace(focused);
-    focusKeeper.settle(front ?? app, isBack || focused?.isConnected === false);
+    const hasLeftPage = pageChanged(state.page);
+    focusKeeper.settle(front ?? app, isBack || hasLeftPage || focused?.isConnected === false);
   }
 
   /** All that shows typed text: the composer's controls, and the draft in the chat's row. */

@@ -3,6 +3,7 @@ import { insertTextAtSelection } from "../../core/format/input/text-insertion";
 import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { reactionAfterPick } from "../../core/model/message";
+import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { createEmojiPicker } from "./emoji-picker";
 import { rememberEmoji } from "./emoji-recents";
@@ -29,16 +30,24 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
   const picker = createEmojiPicker({ onPick: pick, onClose: close });
   let openedFor: ReactionTarget | "composer" | null = null;
 
+  /** A finger that wants to write taps the composer. */
+  function focusComposer(): void {
+    if (!isCoarsePointerUi()) focusElement(input);
+  }
+
   function show(purpose: ReactionTarget | "composer"): void {
     openedFor = purpose;
     emojiButton.classList.add("btn-active");
     picker.show();
+    // Not the search field: the user may type on, and there Escape closes the picker too.
+    focusComposer();
   }
 
   function close(): void {
     if (!openedFor) return;
     openedFor = null;
     emojiButton.classList.remove("btn-active");
+    if (picker.element.contains(document.activeElement)) focusComposer();
     picker.hide();
   }
 
