@@ -19,14 +19,13 @@ export function loadLastReadForUser(userId: string): ByChat<LastReadMark> {
   return marks;
 }
 
-/** Another tab may have read further in some chats, and no mark ever falls. */
+/** Another tab or device may have read further in some chats. No mark ever falls; if none rises, it is the same map. */
 export function joinReadMarks(marks: ByChat<LastReadMark>, others: ByChat<LastReadMark>): ByChat<LastReadMark> {
-  const joined = { ...marks };
-  for (const [key, { id = 0, ts = 0 }] of Object.entries(others)) {
-    const mark = raisedMark(joined[key], id, ts);
-    if (mark) joined[key] = mark;
-  }
-  return joined;
+  const risen = Object.entries(others).flatMap(([key, { id = 0, ts = 0 }]) => {
+    const mark = raisedMark(marks[key], id, ts);
+    return mark ? [[key, mark] as const] : [];
+  });
+  return risen.length > 0 ? { ...marks, ...Object.fromEntries(risen) } : marks;
 }
 
 export function saveLastReadForUser(userId: string, marks: ByChat<LastReadMark>): void {

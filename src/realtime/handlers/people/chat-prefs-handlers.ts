@@ -5,7 +5,7 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { asNumber, asRecord, asTextList, type UnknownRecord } from "../../../core/readers";
 import { applyChatFoldersFromSource, normalizeChatFolders } from "../../../persistence/stores/chat-folders";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
-import { saveLastReadForUser } from "../../../persistence/stores/last-read";
+import { joinReadMarks, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import { readChatPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 import type { FrameHandlers } from "../frame-handlers";
 import { stampRosterSync } from "./roster";
@@ -31,12 +31,11 @@ export const chatPrefsHandlers = {
   },
 
   room_reads(frame, { state, patch }) {
-    let { lastRead } = state;
-    for (const [roomId, value] of Object.entries(asRecord(frame.reads))) {
-      const key = roomKey(roomId);
-      const id = asNumber(value) ?? 0;
-      if (id > (lastRead[key]?.id ?? 0)) lastRead = { ...lastRead, [key]: { ...lastRead[key], id } };
-    }
+    const told = Object.entries(asRecord(frame.reads)).map(([id, upToId]) => [
+      roomKey(id),
+      { id: asNumber(upToId) ?? 0 },
+    ]);
+    const lastRead = joinReadMarks(state.lastRead, Object.fromEntries(told));
     if (lastRead === state.lastRead) return;
     saveLastReadForUser(state.selfId ?? "", lastRead);
     patch({ lastRead });
