@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren } from "../../core/dom/reconcile";
-import { captionFromText } from "../../core/format/message-preview";
+import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import { applyMessageDataAttributes } from "../bubble/message-attributes";
 import { renderAttachFooter, renderMessageMeta } from "../bubble/message-meta";
@@ -91,7 +91,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const last = lastAlbumItem(items).msg;
   const sender = describeSender(state, first);
   // A run never holds two different captions.
-  const caption = items.map(({ msg }) => captionFromText(msg.text)).find(Boolean) ?? "";
+  const caption = items.map(({ msg }) => captionOf(msg)).find(Boolean) ?? "";
   const captionElement = caption ? renderMessageText(caption, { isCaption: true }) : null;
   const reactions = renderReactionsBar(last);
   // A run is never longer than the layout can take, so every album is a mosaic.

@@ -1,4 +1,4 @@
-import { captionFromText } from "../../core/format/message-preview";
+import { captionOf } from "../../core/format/message-preview";
 import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../core/model/files";
@@ -44,12 +44,12 @@ export function collectAlbumRun(source: AlbumSource, startIdx: number): AlbumRun
   const first = albumItemAt(source, startIdx);
   if (!first) return null;
   const run: [AlbumRunItem, ...AlbumRunItem[]] = [first];
-  let caption = captionFromText(first.msg.text);
+  let caption = captionOf(first.msg);
   while (run.length < MAX_ALBUM_ITEMS) {
     const last = lastAlbumItem(run);
     const next = last.idx + 1 === source.unreadInsertIdx ? null : albumItemAt(source, last.idx + 1);
     if (!next || dayKey(next.msg.ts) !== dayKey(last.msg.ts) || !isSameMessageGroup(last.msg, next.msg)) break;
-    const nextCaption = captionFromText(next.msg.text);
+    const nextCaption = captionOf(next.msg);
     if (caption && nextCaption && nextCaption !== caption) break;
     caption ||= nextCaption;
     run.push(next);

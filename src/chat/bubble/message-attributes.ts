@@ -1,5 +1,5 @@
 import type { FileKind } from "../../core/format/files/file-kind";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 import { isEmojiOnlyText } from "../text/emoji-only";
 import { messageRefKind } from "./message-ref";
 
@@ -28,7 +28,7 @@ export function applyMessageDataAttributes(line: HTMLElement, message: ChatMessa
   const refKind = messageRefKind(message);
   const values: Record<string, string | boolean | null | undefined> = {
     "data-msg-kind": kind,
-    "data-msg-attach": attachment?.kind,
+    "data-msg-attach": (fileOf(message) ?? attachment)?.kind,
     "data-msg-action": kind === "sys" && attachment?.kind === "action" && attachment.payload.kind,
     "data-msg-file": traits.file,
     "data-msg-footer": traits.footer,

@@ -1,5 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { captionFromText } from "../../core/format/message-preview";
+import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, isChatMessageSelectable } from "../../core/model/message";
 import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
@@ -35,7 +35,7 @@ function renderFileContent(
   info: AttachmentInfo,
   options: MessageOptions & { selectionBtn: HTMLElement | null },
 ) {
-  const caption = captionFromText(message.text);
+  const caption = captionOf(message);
   const rowOptions = { ...options, caption };
   const meta = renderMessageMeta(message);
   const captionElement = caption ? renderMessageText(caption, { boardUi: options.boardUi, isCaption: true }) : null;
@@ -64,7 +64,7 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
     ? renderFileContent(message, info, { ...options, selectionBtn: toggleInRow ? toggle : null })
     : renderTextContent(message, options);
   const reactions = renderReactionsBar(message);
-  const className = classNames(LINE_CLASSES[message.kind], message.attachment && "msg-attach");
+  const className = classNames(LINE_CLASSES[message.kind], info && "msg-attach");
   const { line, body } = renderBubbleFrame(className, describeSender(state, message));
   body.append(...[renderMessageRef(state, message), ...content.children, reactions].filter((part) => part !== null));
   if (toggle && !toggleInRow) body.insertAdjacentElement(message.kind === "out" ? "afterend" : "beforebegin", toggle);

@@ -52,7 +52,8 @@ export function renderMessageRef(state: AppState, message: ChatMessage): HTMLEle
   const kind = messageRefKind(message);
   const ref = kind && message[kind];
   if (!ref) return null;
-  const badge = renderRefBadge(ref);
+  // A forwarded file stands in the message itself.
+  const badge = kind === "reply" ? renderRefBadge(ref) : null;
   const text = formatRefPreview(ref);
   // A message forwarded without a comment has the quoted text as its own.
   const isRepeated = kind === "forward" && text === collapseWhitespace(message.text);

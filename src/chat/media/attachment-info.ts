@@ -5,7 +5,7 @@ import type { AppState } from "../../core/model/app-state";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
 import { UNNAMED_FILE } from "../../core/model/files";
-import type { ChatMessage, FileAttachment } from "../../core/model/message";
+import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
 import { getHistorySync } from "../../persistence/history/history-sync";
@@ -70,8 +70,8 @@ export function resolveAttachmentInfo(
   message: ChatMessage,
   { mobileUi }: { mobileUi: boolean },
 ): AttachmentInfo | null {
-  const { attachment } = message;
-  if (attachment?.kind !== "file") return null;
+  const attachment = fileOf(message);
+  if (!attachment) return null;
   const transfer = transferOfAttachment(state, attachment);
   const offer = transfer ? null : (state.fileOffersIn.find(({ id }) => id === attachment.fileId) ?? null);
   const source = transfer ?? offer;

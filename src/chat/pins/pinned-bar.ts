@@ -4,7 +4,7 @@ import { joinDetails } from "../../core/format/details";
 import { type FileBadgeKind, fileBadgeKind } from "../../core/format/files/file-badge";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { UNNAMED_FILE } from "../../core/model/files";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 import { KIB } from "../../core/units";
 import type { PinnedBarRequest } from "../bars/aux-mounts";
 
@@ -28,11 +28,12 @@ interface PinnedSummary {
 /** A pin can be older than anything loaded; then its id is all there is to show. */
 function summarizePinnedMessage(message: ChatMessage | undefined, id: number): PinnedSummary {
   const time = message?.ts ? formatTimeHm(message.ts) : "";
-  if (message?.attachment?.kind !== "file") {
+  const file = fileOf(message);
+  if (!file) {
     const preview = message?.text.trim() || `Сообщение #${id}`;
     return { label: "Закреплено", preview, meta: joinDetails(`#${id}`, time), kind: "text" };
   }
-  const { name, mime, size } = message.attachment;
+  const { name, mime, size } = file;
   const kind = fileBadgeKind(name, mime);
   const [label, noun] = kind === "pdf" ? ["PDF закреплён", "PDF"] : ["Файл закреплён", "Файл"];
   const meta = joinDetails(noun, size > 0 && `${Math.round(size / KIB)} KB`, time);

@@ -1,10 +1,11 @@
 import { ellipsize } from "../../core/format/ellipsize";
 import { formatDisplayLabel } from "../../core/format/labels";
-import { captionFromText, collapseWhitespace } from "../../core/format/message-preview";
+import { captionOf, collapseWhitespace } from "../../core/format/message-preview";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../core/model/dialogs/context-menu";
 import { UNNAMED_FILE } from "../../core/model/files";
+import { fileOf } from "../../core/model/message";
 
 const MAX_LABEL_LENGTH = 90;
 const MENU_GAP_PX = 6;
@@ -22,9 +23,9 @@ function describePinnedListItem(state: AppState, key: string, msgId: number) {
   const numbered = `Сообщение #${msgId}`;
   const message = state.conversations[key]?.find(({ id }) => id === msgId);
   if (!message) return { label: numbered, subLabel: "Не загружено" };
-  const { text, attachment, from, ts } = message;
-  const file = attachment?.kind === "file" && `Файл: ${attachment.name || UNNAMED_FILE}`;
-  const label = captionFromText(collapseWhitespace(text)) || file || numbered;
+  const { from, ts } = message;
+  const file = fileOf(message);
+  const label = collapseWhitespace(captionOf(message)) || (file ? `Файл: ${file.name || UNNAMED_FILE}` : numbered);
   return {
     label: ellipsize(label, MAX_LABEL_LENGTH),
     subLabel: senderOf(state, from),

@@ -3,7 +3,7 @@ import { fileBadgeKind } from "../../core/format/files/file-badge";
 import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
-import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment } from "../../core/model/message";
+import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment, fileOf } from "../../core/model/message";
 import { findFriend } from "../../core/model/state/account/contacts";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { audioSearchFlag } from "./search-query";
@@ -40,16 +40,20 @@ function senderTokensOf(id: string, friends: AppState["friends"], profiles: AppS
 }
 
 /** The filters that a message shows up under: a photo with a link in its caption has two. */
-export function historyHitFlags({ text, attachment }: ChatMessage): SearchHitFlags {
-  const flags = attachment?.kind === "file" ? [fileFlag(attachment)] : [];
-  if (hasLink(text)) flags.push("links");
+export function historyHitFlags(message: ChatMessage): SearchHitFlags {
+  const file = fileOf(message);
+  const flags = file ? [fileFlag(file)] : [];
+  if (hasLink(message.text)) flags.push("links");
   return flags;
 }
 
 function toSearchable(message: ChatMessage, senderTokens: string): SearchableMessage {
-  const { text, attachment } = message;
-  const attachmentName = attachment?.kind === "file" ? attachment.name : null;
-  return { text, attachmentName, senderTokens, flags: historyHitFlags(message) };
+  return {
+    text: message.text,
+    attachmentName: fileOf(message)?.name ?? null,
+    senderTokens,
+    flags: historyHitFlags(message),
+  };
 }
 
 const buildSearchable = memoizeLast(

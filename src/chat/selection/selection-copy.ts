@@ -1,6 +1,6 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { captionFromText } from "../../core/format/message-preview";
-import type { ChatMessage } from "../../core/model/message";
+import { captionOf } from "../../core/format/message-preview";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { resolveChatSelection } from "./selectable";
 
@@ -11,8 +11,8 @@ interface SelectionCopyOptions {
   beginDownload: (fileId: string) => void;
 }
 
-function copiedTextOf({ text, attachment }: ChatMessage): string {
-  return captionFromText(text) || (attachment?.kind === "file" ? attachment.name.trim() : "");
+function copiedTextOf(message: ChatMessage): string {
+  return captionOf(message) || (fileOf(message)?.name.trim() ?? "");
 }
 
 export function createChatSelectionCopyFeature({ store, showToast, copyText, beginDownload }: SelectionCopyOptions) {
@@ -28,9 +28,7 @@ export function createChatSelectionCopyFeature({ store, showToast, copyText, beg
   function handleChatSelectionDownload(): void {
     const selection = resolveChatSelection(store.get());
     if (!selection) return;
-    const fileIds = new Set(
-      selection.messages.flatMap(({ attachment }) => (attachment?.kind === "file" && attachment.fileId) || []),
-    );
+    const fileIds = new Set(selection.messages.flatMap((message) => fileOf(message)?.fileId ?? []));
     const notice = fileIds.size > 0 ? `Скачиваем файлов: ${fileIds.size}` : "В выбранных сообщениях нет файлов";
     showToast(notice, { kind: "info" });
     for (const fileId of fileIds) beginDownload(fileId);

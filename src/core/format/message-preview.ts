@@ -15,6 +15,14 @@ export function captionFromText(text: string): string {
   return caption.startsWith("[file]") ? "" : caption;
 }
 
+/** The text beside the line's file. A file that was forwarded without a caption has its own label as the text. */
+export function captionOf({ text, attachment, forward }: ChatMessage): string {
+  const caption = captionFromText(text);
+  const isLabel =
+    !attachment && forward?.attachment && caption === formatRefPreview({ attachment: forward.attachment });
+  return isLabel ? "" : caption;
+}
+
 export function truncatePreviewText(text: string, limit = PREVIEW_LENGTH): string {
   const trimmed = text.trim();
   return trimmed.length <= limit ? trimmed : `${cutText(trimmed, limit - 1)}…`;

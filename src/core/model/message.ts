@@ -69,6 +69,15 @@ export interface ChatMessage {
   scheduleAt?: number;
 }
 
+/**
+ * The file that the line shows. A forwarded file stays in the reference: with an attachment of its own, the line
+ * would count as an upload, which the outbox neither sends nor recognises.
+ */
+export function fileOf(message: Pick<ChatMessage, "attachment" | "forward"> | undefined): FileAttachment | undefined {
+  const attachment = message?.attachment ?? message?.forward?.attachment;
+  return attachment?.kind === "file" ? attachment : undefined;
+}
+
 /** The line's server id when it has a real one. */
 export function serverMessageId({ id }: Pick<ChatMessage, "id">): number | null {
   return typeof id === "number" && Number.isFinite(id) && id >= 1 ? Math.trunc(id) : null;

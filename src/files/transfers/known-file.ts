@@ -3,7 +3,7 @@
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
 import { type FileMeta, type FileTransfer, UNKNOWN_PEER, UNNAMED_FILE } from "../../core/model/files";
-import type { ChatMessage, FileAttachment } from "../../core/model/message";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 
 export type FileOrigin = Pick<FileTransfer, "direction" | "peer" | "room">;
 
@@ -11,16 +11,13 @@ export function findTransfer(state: AppState, fileId: string): FileTransfer | un
   return state.fileTransfers.find(({ id }) => id === fileId);
 }
 
-export function fileOf(message: ChatMessage | undefined): FileAttachment | undefined {
-  return message?.attachment?.kind === "file" ? message.attachment : undefined;
-}
-
 export function toFileMeta(file: Partial<FileMeta> | undefined): FileMeta {
   return { name: file?.name || UNNAMED_FILE, size: file?.size ?? 0, mime: file?.mime || null };
 }
 
 export function originOf(message: ChatMessage | undefined): FileOrigin {
-  const outgoing = message?.kind === "out";
+  // A forwarded file was not uploaded by this line, whoever has sent it.
+  const outgoing = message?.kind === "out" && message.attachment !== undefined;
   const peer = outgoing ? message.to || message.room : message?.from;
   return { direction: outgoing ? "out" : "in", peer: peer || UNKNOWN_PEER, room: message?.room ?? null };
 }

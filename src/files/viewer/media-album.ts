@@ -1,8 +1,7 @@
 import { isSameMessageGroup } from "../../chat/lines/message-groups";
 import { detectFileKind } from "../../core/format/files/file-kind";
-import { captionFromText } from "../../core/format/message-preview";
-import type { ChatMessage } from "../../core/model/message";
-import { fileOf } from "../transfers/known-file";
+import { captionOf } from "../../core/format/message-preview";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 
 const VIEWER_ALBUM_MAX_ITEMS = 12;
 const VIEWER_ALBUM_MAX_GAP_SECONDS = 121;
@@ -33,7 +32,8 @@ export function resolveMediaAlbum(messages: readonly ChatMessage[], index: numbe
   while (joinsPrevious(last + 1)) last++;
   let caption = "";
   for (let at = first; at <= last; at++) {
-    const current = captionFromText(messages[at]?.text ?? "") || caption;
+    const message = messages[at];
+    const current = (message && captionOf(message)) || caption;
     // A second caption begins another album.
     if (caption && current !== caption) {
       if (at <= index) first = at;

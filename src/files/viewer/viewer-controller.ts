@@ -1,12 +1,12 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import { isImageFile, isPdfFile, isVideoFile } from "../../core/format/files/file-kind";
-import { captionFromText } from "../../core/format/message-preview";
+import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import type { FileMeta } from "../../core/model/files";
-import type { FileAttachment } from "../../core/model/message";
+import { type FileAttachment, fileOf } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
-import { fileOf, findTransfer } from "../transfers/known-file";
+import { findTransfer } from "../transfers/known-file";
 import { resolveMediaAlbum } from "./media-album";
 import { openViewerOf, type PendingFileViewer } from "./pending-viewer";
 import { locateViewedMessage } from "./viewed-message";
@@ -107,7 +107,7 @@ export function createFileViewerFeature(options: FileViewerOptions) {
     const found = { hasThumb: Boolean(thumbUrl), hasTransferUrl: Boolean(transferUrl) };
     trace("start", { fileId, ...found, hasFallbackUrl: Boolean(hint.url), ...traceFile(file) });
     if (fileId) forgetAttempts(fileId);
-    const caption = captionFromText(message.text) || hint.caption || null;
+    const caption = captionOf(message) || hint.caption || null;
     const subject = { ...file, caption, chatKey, msgIdx, line: message };
     const url = transferUrl ?? hint.url;
     if (url) {

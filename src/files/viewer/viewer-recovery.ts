@@ -1,7 +1,7 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { RecoveryTrigger } from "../../core/model/dialogs/modal-state";
+import { fileOf } from "../../core/model/message";
 import type { Store } from "../../core/store";
-import { fileOf } from "../transfers/known-file";
 import type { PendingFileViewer } from "./pending-viewer";
 import { locateViewedMessage } from "./viewed-message";
 import { canUseViewerStream, traceFile, type ViewerSources } from "./viewer-sources";

@@ -1,14 +1,15 @@
-import { captionFromText, formatRefPreview } from "../../format/message-preview";
+import { captionOf, formatRefPreview } from "../../format/message-preview";
 import type { AppState } from "../app-state";
 import type { HelperDraft } from "../composer";
-import type { ChatMessage, MessageRef } from "../message";
+import { type ChatMessage, fileOf, type MessageRef } from "../message";
 import { getSelectedChatKeyAllowingMenu } from "./selected-chat";
 
 /** A message of the conversation `key`, made ready to be answered or forwarded. System lines give none. */
 export function buildHelperDraft(key: string, message: ChatMessage | undefined): HelperDraft | null {
   if (!key || !message || message.kind === "sys") return null;
-  const { from, attachment, id, localId } = message;
-  const text = captionFromText(message.text);
+  const { from, id, localId } = message;
+  const attachment = fileOf(message);
+  const text = captionOf(message);
   return {
     key,
     preview: formatRefPreview(message),

@@ -2,13 +2,14 @@ import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
 import { isHeldBack } from "../../../chat/selection/selectable";
 import { ellipsize } from "../../../core/format/ellipsize";
 import { fileBadge } from "../../../core/format/files/file-badge";
-import { captionFromText } from "../../../core/format/message-preview";
+import { captionOf } from "../../../core/format/message-preview";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuItem, MenuMessage } from "../../../core/model/dialogs/context-menu";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import {
   type ChatMessage,
   type FileAttachment,
+  fileOf,
   messageSelectionKey,
   serverMessageId,
 } from "../../../core/model/message";
@@ -24,15 +25,16 @@ const MAX_TITLE_LENGTH = 64;
 /** Stands in for a line that is gone: it has nothing that an item could act on. */
 const MISSING: MenuMessage = { chatKey: "", message: { kind: "sys", ts: 0, from: "", text: "" }, selectedText: "" };
 
-function messageTitle({ attachment, text }: ChatMessage): string {
-  const title = attachment?.kind === "file" ? `Файл: ${attachment.name || UNNAMED_FILE}` : text.trim() || "Сообщение";
+function messageTitle(message: ChatMessage): string {
+  const file = fileOf(message);
+  const title = file ? `Файл: ${file.name || UNNAMED_FILE}` : message.text.trim() || "Сообщение";
   return ellipsize(title, MAX_TITLE_LENGTH);
 }
 
 function copyLabel({ message, selectedText }: MenuMessage): string {
   if (selectedText) return "Скопировать выделенное";
-  if (message.attachment?.kind !== "file") return "Скопировать текст";
-  return captionFromText(message.text) ? "Скопировать подпись" : "Скопировать имя файла";
+  if (!fileOf(message)) return "Скопировать текст";
+  return captionOf(message) ? "Скопировать подпись" : "Скопировать имя файла";
 }
 
 function isOwn({ selfId }: AppState, message: ChatMessage): boolean {
@@ -106,7 +108,7 @@ function detailItems(state: AppState, { message, selectedText }: MenuMessage): I
     selectedText !== "" && item("msg_quote", "Цитировать выделенное", "❝", needsComposer(state, message)),
     selectedText !== "" && item("msg_search_selection", "Искать выделенное", "🔍"),
     hasReactions && item("msg_reactions", "Реакции…", "😊"),
-    captionFromText(message.text) !== "" && item("msg_translate", "Перевести", "🌐"),
+    captionOf(message) !== "" && item("msg_translate", "Перевести", "🌐"),
     message.from !== "" && item("msg_profile", "Профиль отправителя", "👤", needsServer(state)),
   ];
 }
@@ -114,6 +116,7 @@ function detailItems(state: AppState, { message, selectedText }: MenuMessage): I
 export function messageMenu(state: AppState, subject = MISSING): MenuModel {
   const { message } = subject;
   const own = isOwn(state, message);
+  const file = fileOf(message);
   return {
     title: messageTitle(message),
     subject,
@@ -122,7 +125,7 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
       heldBackItems(state, message),
       conversationItems(state, subject),
       [pinItem(state, subject), own && editItem(state, message)],
-      [message.attachment?.kind === "file" && downloadItem(state, message.attachment)],
+      [file !== undefined && downloadItem(state, file)],
       detailItems(state, subject),
       [
         item("msg_delete_local", "Удалить у меня", "🧹", { danger: true, disabled: subject === MISSING }),

@@ -3,10 +3,10 @@ import { buildElement, classNames, presentIf } from "../../../core/dom/build-ele
 import { fileKindLabel } from "../../../core/format/files/file-badge";
 import type { AppState } from "../../../core/model/app-state";
 import { UNNAMED_FILE } from "../../../core/model/files";
-import type { ChatMessage } from "../../../core/model/message";
+import { type ChatMessage, fileOf } from "../../../core/model/message";
 import { sanitizeMediaUrl } from "../../../core/platform/network/urls";
 import { setImageSource } from "../../../core/platform/object-urls";
-import { fileOf, findTransfer } from "../../transfers/known-file";
+import { findTransfer } from "../../transfers/known-file";
 import { mediaKindOfMessage, resolveMediaAlbum } from "../media-album";
 import type { ViewedMessage } from "../viewed-message";
 

@@ -1,5 +1,5 @@
 import type { AppState } from "../../../core/model/app-state";
-import type { ChatMessage } from "../../../core/model/message";
+import { type ChatMessage, fileOf } from "../../../core/model/message";
 import { releaseObjectUrl } from "../../../core/platform/object-urls";
 import { withoutEntry } from "../../../core/records";
 import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
@@ -12,7 +12,7 @@ import type { FrameContext } from "../frame-handlers";
 type Ids = ReadonlySet<number | null | undefined>;
 
 function fileIdsOf(lines: readonly ChatMessage[]): string[] {
-  return lines.flatMap(({ attachment }) => (attachment?.kind === "file" && attachment.fileId) || []);
+  return lines.flatMap((line) => fileOf(line)?.fileId ?? []);
 }
 
 /** The files of the removed lines that no remaining line shows. */

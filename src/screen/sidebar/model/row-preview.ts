@@ -3,7 +3,7 @@ import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { UNNAMED_FILE } from "../../../core/model/files";
-import type { ChatMessage, FileAttachment } from "../../../core/model/message";
+import { type ChatMessage, type FileAttachment, fileOf } from "../../../core/model/message";
 import type { SidebarState } from "./sidebar-state";
 
 const MAX_LINE_LENGTH = 84;
@@ -21,9 +21,10 @@ function looksLikeImage({ name, mime = "" }: FileAttachment): boolean {
   return mime.toLowerCase().startsWith("image/") || IMAGE_NAME.test(name);
 }
 
-function describeContent({ attachment, text }: ChatMessage): string {
-  if (attachment?.kind !== "file") return collapseWhitespace(text);
-  return looksLikeImage(attachment) ? "Фото" : `Файл: ${attachment.name || UNNAMED_FILE}`;
+function describeContent(message: ChatMessage): string {
+  const file = fileOf(message);
+  if (!file) return collapseWhitespace(message.text);
+  return looksLikeImage(file) ? "Фото" : `Файл: ${file.name || UNNAMED_FILE}`;
 }
 
 function describeMessage(message: ChatMessage, selfId: string | null, inRoom: boolean): string {

@@ -1,13 +1,13 @@
 import { normalizeLineBreaks } from "../../../../core/format/input/form-text";
-import { captionFromText } from "../../../../core/format/message-preview";
+import { captionOf } from "../../../../core/format/message-preview";
 import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
+import { fileOf } from "../../../../core/model/message";
 import { FINISH_EDITING_FIRST } from "../../../composer/send/send-menu";
 import type { MenuServices } from "../menu-services";
 
-function quoteSource({ message: { text, attachment }, selectedText }: MenuMessage): string {
+function quoteSource({ message, selectedText }: MenuMessage): string {
   if (selectedText) return selectedText;
-  if (captionFromText(text)) return text.trimEnd();
-  return attachment?.kind === "file" ? attachment.name.trim() : "";
+  return captionOf(message) ? message.text.trimEnd() : (fileOf(message)?.name.trim() ?? "");
 }
 
 function appendQuote(typed: string, source: string): string {

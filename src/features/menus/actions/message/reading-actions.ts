@@ -1,12 +1,13 @@
-import { captionFromText } from "../../../../core/format/message-preview";
+import { captionOf } from "../../../../core/format/message-preview";
 import { UNNAMED_FILE } from "../../../../core/model/files";
-import type { ChatMessage } from "../../../../core/model/message";
+import { type ChatMessage, fileOf } from "../../../../core/model/message";
 import { openUrlInNewTab } from "../../../../core/platform/network/open-url";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { translatorLink } from "./translator-link";
 
-function textToCopy({ text, attachment }: ChatMessage): string {
-  return attachment?.kind === "file" ? captionFromText(text) || attachment.name || UNNAMED_FILE : text;
+function textToCopy(message: ChatMessage): string {
+  const file = fileOf(message);
+  return file ? captionOf(message) || file.name || UNNAMED_FILE : message.text;
 }
 
 type Services = Pick<
@@ -29,7 +30,7 @@ export function readingActions({ showToast, copyText, ...services }: Services) {
     },
 
     async msg_translate({ message }) {
-      const text = captionFromText(message.text);
+      const text = captionOf(message);
       if (!text || openUrlInNewTab(translatorLink(text))) return;
       if (await copyText(text)) showToast("Текст скопирован", { kind: "success" });
       else showToast("Не удалось открыть переводчик", { kind: "error" });
@@ -40,8 +41,8 @@ export function readingActions({ showToast, copyText, ...services }: Services) {
       services.setChatSearchQuery(selectedText);
     },
 
-    msg_download({ message: { attachment } }) {
-      const fileId = attachment?.kind === "file" && attachment.fileId;
+    msg_download({ message }) {
+      const fileId = fileOf(message)?.fileId;
       if (!fileId) return showToast("Файл ещё не готов", { kind: "warn" });
       services.closeMobileSidebar();
       services.beginFileDownload(fileId);

@@ -1,0 +1,33 @@
+import { expect } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { chooseFromMenu } from "../support/menus";
+import { openInViewer, viewer } from "../support/viewer";
+
+test("a forwarded photo can be opened by its receiver, and is sent once", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  await seed.picture(boris, anna, { name: "sea.jpg" });
+  const [page, receiver] = await Promise.all([openAs(anna), openAs(vera)]);
+  await openChat(page, boris);
+  await chooseFromMenu(page.locator(".chat-file-preview"), "msg_forward");
+  await page.locator(".forward-row-target", { hasText: "Вера" }).click();
+  await page.getByRole("button", { name: "Отправить (1)" }).click();
+
+  await openChat(receiver, anna);
+  const forwarded = receiver.locator(".msg-ref-forward");
+  await expect(forwarded).toContainText("Переслано от");
+  await expect(receiver.locator(".msg-text")).toHaveCount(0);
+  await openInViewer(receiver, "sea.jpg");
+  await expect(viewer(receiver).locator(".viewer-img")).toBeVisible();
+  expect(gateway.received("send")).toHaveLength(1);
+
+  await openChat(page, vera);
+  await expect(page.locator(".chat-file-preview")).toBeVisible();
+});
