@@ -34,6 +34,12 @@ export function asLongTextOrNull(value: unknown): string | null {
   return typeof value === "string" ? asLongText(value) : asLongText(value) || null;
 }
 
+/** Like `asName`, untrimmed, with null in place of an absent name. */
+export function asNameOrNull(value: unknown): string | null {
+  const name = asLongTextOrNull(value);
+  return name && cutText(name, NAME_MAX_LENGTH);
+}
+
 /** A message's own text stays whole unless no honest client can have sent it. */
 export function asMessageText(value: unknown): string {
   return cutText(asRawText(value), MESSAGE_MAX_LENGTH);

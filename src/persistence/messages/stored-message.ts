@@ -44,7 +44,7 @@ function readActionPayload(payload: UnknownRecord): ActionPayload {
   const optional = (name: string) => asLongText(payload[name]).trim() || null;
   const from = asText(payload.from);
   const groupId = asText(payload.groupId ?? payload.group_id);
-  const room = { from, name: optional("name"), handle: optional("handle") };
+  const room = { from, name: asName(payload.name) || null, handle: asName(payload.handle) || null };
   const invite = { ...room, description: optional("description"), rules: optional("rules") };
   switch (kind) {
     case "auth_in":

@@ -61,6 +61,19 @@ test.each([
   expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([image, 4]);
 });
 
+test("names of strangers, people's and rooms', are read only in part", () => {
+  const { store, receive } = signedIn();
+  const endless = "aא".repeat(9000);
+  const name = endless.slice(0, 255);
+  receive({ type: "roster_full", friends: [{ id: PEER_ID, display_name: endless }] });
+  receive({ type: "profile", id: "300", display_name: endless });
+  receive({ type: "group_added", group: { id: "r", name: endless } });
+  const { friends, profiles, groups } = store.get();
+  expect([friends[0]?.display_name, profiles["300"]?.display_name, groups[0]?.name]).toEqual([name, name, name]);
+  receive({ type: "group_removed", group_id: "r", name: endless });
+  expect(store.get().status).toBe(`Удалены из чата: ${name} (r)`);
+});
+
 test("an update changes only the fields that it names", () => {
   const { store, receive } = signedIn();
   receive({ type: "profile", id: PEER_ID, display_name: "Борис", handle: "@boris", bio: "Инженер" });

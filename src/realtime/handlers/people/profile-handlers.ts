@@ -1,4 +1,4 @@
-import { asLongTextOrNull } from "../../../core/bounded-text";
+import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -10,6 +10,13 @@ import { readAvatarFields, reconcileStoredAvatar, upsertProfile, withAvatarsRedr
 
 const EDITABLE_FIELDS = ["display_name", "handle", "bio", "status"] as const;
 type EditableField = (typeof EDITABLE_FIELDS)[number];
+
+const FIELD_READERS = {
+  display_name: asNameOrNull,
+  handle: asNameOrNull,
+  bio: asLongTextOrNull,
+  status: asLongTextOrNull,
+};
 
 const DRAFT_KEYS = {
   display_name: "profileDraftDisplayName",
@@ -68,14 +75,15 @@ export const profileHandlers = {
 
 function readEditableFields(id: string, frame: GatewayMessage): UserProfile {
   const profile: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS) profile[field] = asLongTextOrNull(frame[field]);
+  for (const field of EDITABLE_FIELDS) profile[field] = FIELD_READERS[field](frame[field]);
   return profile;
 }
 
 function readChangedFields(id: string, frame: GatewayMessage): UserProfile {
   const { avatar_rev, avatar_mime } = readAvatarFields(frame);
   const changes: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS) if (frame[field] !== undefined) changes[field] = asLongTextOrNull(frame[field]);
+  for (const field of EDITABLE_FIELDS)
+    if (frame[field] !== undefined) changes[field] = FIELD_READERS[field](frame[field]);
   if (frame.avatar_rev !== undefined) changes.avatar_rev = avatar_rev;
   if (frame.avatar_mime !== undefined) changes.avatar_mime = avatar_mime;
   return changes;

@@ -1,4 +1,4 @@
-import { asLongTextOrNull } from "../../../core/bounded-text";
+import { asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { FriendEntry, TopPeer, UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -21,8 +21,8 @@ function readFriend(value: unknown, onlineIds: ReadonlySet<string>): FriendEntry
     online: asFlag(value.online) || onlineIds.has(id),
     unread: asNumber(value.unread) ?? 0,
     last_seen_at: typeof value.last_seen_at === "string" ? value.last_seen_at : asNumber(value.last_seen_at),
-    display_name: asLongTextOrNull(value.display_name),
-    handle: asLongTextOrNull(value.handle),
+    display_name: asNameOrNull(value.display_name),
+    handle: asNameOrNull(value.handle),
     avatar_mime,
     ...(value.avatar_rev !== undefined && { avatar_rev }),
   };

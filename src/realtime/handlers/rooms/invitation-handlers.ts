@@ -1,4 +1,4 @@
-import { asLongTextOrNull } from "../../../core/bounded-text";
+import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -58,14 +58,14 @@ export const invitationHandlers = {
 /** The room's fields come flat or as a nested record; the flat ones win. */
 function readInvite(frame: GatewayMessage, kind: RoomKind) {
   const room = asRecord(frame[kind]);
-  const read = (field: string) => asLongTextOrNull(frame[field] ?? room[field]);
+  const find = (field: string) => frame[field] ?? room[field];
   return {
     roomId: asText(frame[`${kind}_id`]) || asText(room.id),
     from: asText(frame.from),
-    name: read("name"),
-    handle: read("handle"),
-    description: read("description"),
-    rules: read("rules"),
+    name: asNameOrNull(find("name")),
+    handle: asNameOrNull(find("handle")),
+    description: asLongTextOrNull(find("description")),
+    rules: asLongTextOrNull(find("rules")),
   };
 }
 

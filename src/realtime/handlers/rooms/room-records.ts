@@ -1,4 +1,4 @@
-import { asLongTextOrNull } from "../../../core/bounded-text";
+import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import { findRoom, getRooms, type RoomRecord, withRooms } from "../../../core/model/state/account/rooms";
@@ -10,9 +10,9 @@ export function readRoomDetails(record: UnknownRecord, known?: RoomRecord): Room
     field in record ? asLongTextOrNull(record[field]) : (known?.[field] ?? null);
   return {
     id: asText(record.id),
-    name: asLongTextOrNull(record.name ?? known?.name),
+    name: asNameOrNull(record.name ?? known?.name),
     owner_id: asText(record.owner_id ?? known?.owner_id) || null,
-    handle: asLongTextOrNull(record.handle ?? known?.handle),
+    handle: asNameOrNull(record.handle ?? known?.handle),
     description: clearable("description"),
     rules: clearable("rules"),
   };
