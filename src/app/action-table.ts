@@ -1,10 +1,18 @@
 import type { AppActions } from "../core/model/app-actions";
+import type { PageName } from "../core/model/app-state";
 import { createFileActionsFeature } from "../files/attach/file-actions";
 import { createAuthUiActions } from "../realtime/sign-in/auth-ui-actions";
-import { createSidebarToolsActions, mergeSettingsUiActions } from "./action-groups";
 import type { AppContext } from "./app-context";
-import { openChatCommands } from "./loaders/chat/open-chat-commands";
-import type { DeferredPageActions } from "./loaders/navigation-deferred";
+import { openChatCommands } from "./open-chat-commands";
+import type { DeferredPageActions } from "./start/navigation/navigation-deferred-loader";
+
+function mergeSettingsUiActions<Auth, Profile, Notify>(groups: {
+  authUiActions: Auth;
+  profileActions: Profile;
+  notifyActions: Notify;
+}): Auth & Profile & Notify {
+  return { ...groups.authUiActions, ...groups.profileActions, ...groups.notifyActions };
+}
 
 function buildSettingsActions({ store, features }: AppContext, pageActions: DeferredPageActions) {
   return mergeSettingsUiActions({
@@ -36,6 +44,18 @@ function buildSettingsActions({ store, features }: AppContext, pageActions: Defe
       onForcePwaUpdate: pageActions.onForcePwaUpdate,
     },
   });
+}
+
+interface SidebarToolsOptions {
+  setPage: (page: PageName) => void;
+  openSidebarToolsContextMenu: (x: number, y: number) => void;
+}
+
+function createSidebarToolsActions({ setPage, openSidebarToolsContextMenu }: SidebarToolsOptions) {
+  return {
+    onOpenHelp: () => setPage("help"),
+    onOpenSidebarToolsMenu: openSidebarToolsContextMenu,
+  };
 }
 
 /** Binds every callback of the screen to the feature that serves it. */

@@ -5,9 +5,9 @@ import { applyRestartState, restartStateFeature } from "../persistence/local-sta
 import { createRenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
-import { createNavigationDeferredLoader } from "./loaders/navigation-deferred";
 import { installStoreRenderLoop } from "./render-loop";
 import { fadeSplash } from "./splash";
+import { createNavigationDeferredLoader } from "./start/navigation/navigation-deferred-loader";
 import { installStoreSyncWatchers } from "./store-watchers";
 
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */

@@ -55,13 +55,13 @@ import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
 import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
-import type { CallsLoader } from "./loaders/calls";
-import type { ChatRendererLoader } from "./loaders/chat/chat-renderer";
-import type { EmojiPopoverLoader } from "./loaders/chat/emoji-popover";
-import type { FileFeatures } from "./loaders/file-runtime";
-import type { MembersChipsLoader } from "./loaders/members-chips";
-import type { PwaFeaturesLoader } from "./loaders/shell/pwa-features";
-import type { PwaUpdateLoader } from "./loaders/shell/pwa-update";
+import type { CallsLoader } from "./start/calls-loader";
+import type { ChatRendererLoader } from "./start/chat/chat-renderer-loader";
+import type { EmojiPopoverLoader } from "./start/chat/emoji-popover-loader";
+import type { FileFeatures } from "./start/files/file-runtime-loader";
+import type { MembersChipsLoader } from "./start/navigation/members-chips-loader";
+import type { PwaFeaturesLoader } from "./start/shell/pwa-features-loader";
+import type { PwaUpdateLoader } from "./start/shell/pwa-update-loader";
 import type { UserActivity } from "./user-activity";
 
 /** What arrives with the code of the open chat, and is missing until then. */

@@ -6,7 +6,7 @@ import { convoSig } from "../core/model/state/signatures";
 import { hasSameFields } from "../core/records";
 import type { RenderRoot } from "../screen/render-root";
 import type { AppContext } from "./app-context";
-import { SIGN_IN_CATCH_UP } from "./wiring/history";
+import { SIGN_IN_CATCH_UP } from "./start/history";
 
 /** Whether the composer's text has changed, and with it at most the drafts and their sync status. */
 function isOnlyTyping(before: AppState, after: AppState): boolean {

@@ -1,0 +1,50 @@
+import { createAuxMounts } from "../../chat/bars/aux-mounts";
+import { createChatScrollFeature } from "../../chat/host/chat-scroll";
+import { type ChatRenderer, createChatRenderer } from "../../chat/render-chat";
+import { preloadChatSurfaces } from "../../chat/surfaces";
+import { scheduleIdle } from "../../core/async/idle";
+import type { VirtualLimits } from "../../persistence/history/virtual-window";
+import type { AppContext } from "../app-context";
+import type { OpenChatFeatures } from "../features";
+import { wireAttachments } from "./attachments";
+import { wireBoardEditor } from "./board-editor";
+import { wireChatActions } from "./chat-actions";
+import { wireSendVariants } from "./send-variants";
+
+/** What nobody can see or press before a chat is drawn. It is fetched after the first screen, in one piece. */
+export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
+  wireScrolling(app);
+  return {
+    ...wireChatActions(app),
+    ...wireSendVariants(app),
+    ...wireBoardEditor(app),
+    ...wireAttachments(app),
+    chatRenderer: buildRenderer(app, limits),
+  };
+}
+
+function wireScrolling({ store, layout, features }: AppContext): void {
+  const { historyFeature, readReceiptsFeature: receipts } = features;
+  createChatScrollFeature({
+    store,
+    layout,
+    recordRoomLastReadEntry: receipts.recordRoomLastReadEntry,
+    maybeSendMessageRead: receipts.maybeSendMessageRead,
+    scheduleChatJumpVisibility: features.chatBottom.scheduleChatJumpVisibility,
+    maybeUpdateVirtualWindow: features.virtualHistoryFeature.maybeUpdateVirtualWindow,
+    maybeAutoLoadMoreHistory: historyFeature.maybeAutoLoadMoreOnScroll,
+    maybeAutoFillHistoryViewport: historyFeature.maybeFillViewport,
+    scheduleAutoFetchVisiblePreviews: features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews,
+  }).install();
+}
+
+function buildRenderer({ store, layout }: AppContext, limits: VirtualLimits): ChatRenderer {
+  const auxMounts = createAuxMounts(async () => (await import("../../chat/bars/aux-surface")).createChatAuxSurface());
+  // Fetched ahead of their first use, so that no placeholder flashes and shifts the lines.
+  const preloadSurfaces = () => void Promise.all([preloadChatSurfaces(), auxMounts.loadChatAuxSurface()]);
+  store.once(
+    (state) => state.authed,
+    () => scheduleIdle(preloadSurfaces),
+  );
+  return createChatRenderer({ layout, limits, auxMounts });
+}

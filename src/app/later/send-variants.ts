@@ -1,0 +1,23 @@
+import { createForwardActions } from "../../features/composer/send/forward-actions";
+import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
+import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
+import type { AppContext } from "../app-context";
+
+/** The other ways of sending: the send button's menu, for later, and forwarding. */
+export function wireSendVariants({ store, features, showToast, markUserActivity }: AppContext) {
+  const getComposerRawText = features.composerInputStateFeature.getComposerText;
+  const { closeModal } = features.closeModalFeature;
+  const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };
+  return {
+    composerSendMenuFeature: createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }),
+    scheduleSubmitFeature: createScheduleSubmitFeature({
+      ...dialog,
+      scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
+      drainOutbox: features.outboxFeature.drainOutbox,
+    }),
+    forwardActions: createForwardActions({
+      ...dialog,
+      prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
+    }),
+  };
+}

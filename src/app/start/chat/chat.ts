@@ -1,0 +1,31 @@
+import { createPinnedMessagesUiActions } from "../../../chat/pins/pinned-actions";
+import { createChatBottom } from "../../../chat/scroll/chat-bottom";
+import { createChatJumpFeature } from "../../../chat/scroll/chat-jump";
+import { createVirtualHistoryFeature } from "../../../chat/scroll/virtual-history";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
+import { virtualLimitsFor } from "../../../persistence/history/virtual-window";
+import type { AppContext } from "../../app-context";
+import { createChatRendererLoader } from "./chat-renderer-loader";
+
+/** Drawing the open conversation, and moving about in it. */
+export function wireChat(app: AppContext) {
+  const { store, layout, deviceCaps } = app;
+  const { chatHost } = layout;
+  const limits = virtualLimitsFor(deviceCaps);
+
+  const openChat = recoverableModule("chat_renderer", async () =>
+    (await import("../../later/open-chat")).wireOpenChat(app, limits),
+  );
+  const chatBottom = createChatBottom({ store, layout });
+  const chatJumpFeature = createChatJumpFeature({ chatHost });
+  const { jumpToBottom, jumpToDrawnMessage } = chatJumpFeature;
+  layout.chatJump.addEventListener("click", () => jumpToBottom(chatBottom.scheduleChatJumpVisibility));
+  return {
+    openChat,
+    chatRenderer: createChatRendererLoader({ store, chatHost, openChat }),
+    virtualHistoryFeature: createVirtualHistoryFeature({ store, chatHost, limits }),
+    chatBottom,
+    chatJumpFeature,
+    pinnedMessagesUiActions: createPinnedMessagesUiActions({ store, jumpToDrawnMessage }),
+  };
+}

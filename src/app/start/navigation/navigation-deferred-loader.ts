@@ -1,0 +1,16 @@
+import { scheduleIdle } from "../../../core/async/idle";
+import { deferredCommands } from "../../../core/async/lazy-module";
+import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
+import type { AppContext } from "../../app-context";
+
+/** Stands in for the hotkeys, the gestures and the pages' actions, which the first screen can do without. */
+export function createNavigationDeferredLoader(app: AppContext) {
+  const deferred = recoverableModule("navigation_deferred", async () => {
+    const { wireNavigationDeferred } = await import("../../later/navigation-deferred");
+    return wireNavigationDeferred(app);
+  });
+
+  return { pageActions: deferredCommands(deferred), startDeferredBoot: () => scheduleIdle(deferred.keepTrying) };
+}
+
+export type DeferredPageActions = ReturnType<typeof createNavigationDeferredLoader>["pageActions"];

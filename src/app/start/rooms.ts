@@ -1,0 +1,42 @@
+import { scheduleIdle } from "../../core/async/idle";
+import { deferredCommands } from "../../core/async/lazy-module";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
+import { createModalOpenersFeature } from "../../features/rooms/modal-openers";
+import type { AppContext } from "../app-context";
+import { createRoomModerationLoader } from "./room-moderation-loader";
+
+/** Creating and running groups and boards, contact requests and invitations. */
+export function wireRooms(app: AppContext) {
+  const { store, send, showToast, features } = app;
+
+  const modalOpenersFeature = createModalOpenersFeature({
+    store,
+    closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
+    resetCreateMembers: features.membersChipsFeature.resetCreateMembers,
+    prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
+  });
+
+  const commands = loadRoomCommandsWhenIdle(app);
+  const { openConfirmModal } = modalOpenersFeature;
+  const { saveRoomInfo } = commands;
+  return {
+    modalOpenersFeature,
+    roomCreateSubmitFeature: commands,
+    roomMembersSubmitFeature: commands,
+    modalSubmitFeature: commands,
+    authRequestsFeature: commands,
+    groupBoardJoinFeature: commands,
+    roomInviteResponsesFeature: commands,
+    roomModerationFeature: createRoomModerationLoader({ store, send, showToast, openConfirmModal, saveRoomInfo }),
+  };
+}
+
+/** Fetched ahead of any click, so that a submit reads its dialog at the moment it is made. */
+function loadRoomCommandsWhenIdle({ store, send, features }: AppContext) {
+  const commands = recoverableModule("room_commands", async () => {
+    const { createRoomCommands } = await import("../../features/rooms/room-commands");
+    return createRoomCommands({ store, send, membersChips: features.membersChipsFeature });
+  });
+  scheduleIdle(commands.preload);
+  return deferredCommands(commands);
+}
