@@ -2,7 +2,8 @@ import { expect, type Page } from "@playwright/test";
 import { composer, openChat } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { signInPage } from "../support/locators";
+import { chatRow, sidebarTab, signInPage, statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 
 const sidebarFilter = (page: Page) => page.locator(".sidebar-search-input");
 const scrollTop = (element: Element) => element.scrollTop;
@@ -74,3 +75,30 @@ for (const isSlow of [false, true]) {
     await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Закрою" }]);
   });
 }
+
+test("a dialog that is submitted before the session is resumed stays open with its text", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna, boris]);
+  const page = await openAs(anna);
+  await sidebarTab(page, "Группы").click();
+  await chooseFromMenu(chatRow(page, group.id), "group_rename");
+  const name = page.locator("#rename-name");
+  await name.fill("Баня");
+  const admit = gateway.holdReplies("auth_ok");
+  await setTabHidden(page, true);
+  await setTabHidden(page, false);
+  await expect.poll(() => gateway.received("auth").some((frame) => "session" in frame)).toBe(true);
+  await page.keyboard.press("Enter");
+  await expect(statusLine(page)).toHaveText("Авторизация… подождите");
+  await expect(name).toHaveValue("Баня");
+
+  admit();
+  await expect(statusLine(page)).toHaveText("Вы снова в Толвире.");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => group.name).toBe("Баня");
+});
