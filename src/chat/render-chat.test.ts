@@ -29,7 +29,7 @@ function openChat(
     historyLoaded: { [PEER_KEY]: true },
     ...overrides,
   });
-  const { renderChat } = createChatRenderer({ layout, limits, auxMounts: createAuxMounts(fetchAux) });
+  const { renderChat, drawRest } = createChatRenderer({ layout, limits, auxMounts: createAuxMounts(fetchAux) });
   const redraws = vi.fn();
   renderChat(store.get());
   store.subscribe(() => renderChat(store.get()));
@@ -40,7 +40,14 @@ function openChat(
     return [lines[0], lines.at(-1)].map((line) => Number(line?.dataset.msgIdx));
   }
 
-  return { ...layout, store, redraws, drawnRange, ...createVirtualHistoryFeature({ store, limits, ...layout }) };
+  return {
+    ...layout,
+    store,
+    redraws,
+    drawnRange,
+    drawRest,
+    ...createVirtualHistoryFeature({ store, limits, ...layout }),
+  };
 }
 
 test.each([

@@ -46,8 +46,10 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   const placeUnreadDivider = createUnreadDividerPlacer(chatHost);
   const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
   // A frame's callback still comes before the paint; a timer set in it comes after.
-  const afterFirstPaint = oncePerFrame(() => setTimeout(() => runtime.drawRest?.()));
+  const afterFirstPaint = oncePerFrame(() => setTimeout(drawRest));
   let memo: ChatRenderState | null = null;
+  /** A chat of which only the newest lines are drawn as yet. */
+  let opening: ChatView | null = null;
   /** Where the reader was when a dialog or a page took the chat's place; null at the bottom. */
   let leftAt: ScrollAnchor | null = null;
 
@@ -66,12 +68,12 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     return placeOfAnchor(leftAt?.key === key ? leftAt : null, msgs);
   }
 
-  /** Hundreds of lines take several frames' time to build, so a chat that is `opening` shows its newest ones first. */
-  function redraw(view: ChatView, opening: boolean): void {
+  /** Hundreds of lines take several frames' time to build, so a chat that `isOpening` shows its newest ones first. */
+  function redraw(view: ChatView, isOpening: boolean): void {
     const { key, target, msgs, hits, searchActive } = view;
     const place = findReaderPlace(view);
     const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
-    const tailOnly = opening && place.kind === "end" && !searchActive && msgs.length > TAIL_MESSAGES;
+    const tailOnly = isOpening && place.kind === "end" && !searchActive && msgs.length > TAIL_MESSAGES;
     const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, tailOnly, limits });
 
     for (const [kind, name] of Object.entries(CHAT_KIND_CLASSES))
@@ -90,9 +92,9 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     setChildren(chatHost, [lines.element]);
     bars.renderBars(view);
 
-    runtime.drawn = { key, msgs, start: range.virtualStart, end: range.virtualEnd };
+    runtime.drawn = { key, msgs, start: range.virtualStart, end: range.virtualEnd, tailOnly };
     runtime.windowRequest = null;
-    runtime.drawRest = tailOnly ? () => redraw(view, false) : null;
+    opening = tailOnly ? view : null;
     if (tailOnly) afterFirstPaint.schedule();
     leftAt = null;
     restoreReaderPlace(chatHost, key, place);
@@ -101,10 +103,15 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     chatHost.dispatchEvent(new Event(CHAT_RENDERED_EVENT));
   }
 
+  /** For the first paint, or sooner, for a jump that follows the opening of the chat at once. */
+  function drawRest(): void {
+    if (opening) redraw(opening, false);
+  }
+
   function hideChat(): void {
     if (!runtime.drawn) return;
     leftAt = runtime.shiftAnchor;
-    memo = null;
+    memo = opening = null;
     resetChatHistoryViewportRuntime(chatHost);
     bars.hideBars();
     layout.chat.classList.remove(...Object.values(CHAT_KIND_CLASSES));
@@ -122,14 +129,14 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     const before = memo;
     memo = buildChatRenderState(view);
     const change = before && !runtime.windowRequest ? classifyChange(before, memo) : "lines";
-    if (change === "lines") redraw(view, runtime.drawn?.key !== view.key || runtime.drawRest !== null);
+    if (change === "lines") redraw(view, runtime.drawn?.key !== view.key || opening !== null);
     if (change !== "progress") return;
     patchTransferProgress(chatHost, state.fileTransfers);
     // A hidden tab draws the older lines much later, and the view of the opening would bring back its progress.
-    if (runtime.drawRest) runtime.drawRest = () => redraw(view, false);
+    if (opening) opening = view;
   }
 
-  return { renderChat, hideChat };
+  return { renderChat, drawRest, hideChat };
 }
 
 export type ChatRenderer = ReturnType<typeof createChatRenderer>;

@@ -8,8 +8,14 @@ const HIGHLIGHT_MS = 900;
 const RETRY_DELAYS_MS = [0, 160];
 const DIVIDER_MARGIN_PX = 12;
 
+interface ChatJumpOptions {
+  chatHost: HTMLElement;
+  /** Draws the older lines of a chat that has just opened. */
+  drawRest: () => void;
+}
+
 /** Moves the reader inside the open chat. */
-export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
+export function createChatJumpFeature({ chatHost, drawRest }: ChatJumpOptions) {
   const runtime = getChatHistoryViewportRuntime(chatHost);
   const smoothScrollChatHostTo = createSmoothScroller(chatHost);
   const setGlued = (active: boolean) => setStickyBottom(chatHost, getShownChatKey(chatHost), active);
@@ -18,8 +24,7 @@ export function createChatJumpFeature({ chatHost }: { chatHost: HTMLElement }) {
   function lineFinder(index: number): () => HTMLElement | null {
     const message = runtime.drawn?.msgs[index];
     return () => {
-      // A jump may follow the opening of the chat at once, before its older lines have been drawn.
-      runtime.drawRest?.();
+      drawRest();
       return findMessageLine(chatHost, message ? findSameMessage(runtime.drawn?.msgs ?? [], message) : index);
     };
   }

@@ -39,6 +39,8 @@ interface DrawnWindow {
   msgs: readonly ChatMessage[];
   start: number;
   end: number;
+  /** The chat has just opened, and the other lines of its window follow after the first paint. */
+  tailOnly: boolean;
 }
 
 /** What the renderer, the scroll listeners and the jumps share about one chat host. */
@@ -50,8 +52,6 @@ interface ChatViewportRuntime {
   virtualAvgHeights: Map<string, number>;
   unreadPin: UnreadPin | null;
   drawn: DrawnWindow | null;
-  /** Set while a chat that has just opened shows only its newest lines: draws the others. */
-  drawRest: (() => void) | null;
   /** Makes the next pass draw a new window: around the message at `index`, or else around the reader. */
   windowRequest: { key: string; index?: number } | null;
 }
@@ -66,7 +66,6 @@ function blankRuntime(): ChatViewportRuntime {
     virtualAvgHeights: new Map(),
     unreadPin: null,
     drawn: null,
-    drawRest: null,
     windowRequest: null,
   };
 }

@@ -42,9 +42,9 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
   }
 
   function maybeUpdateVirtualWindow(): void {
-    const { drawn, drawRest } = runtime;
+    const { drawn } = runtime;
     // A chat that has just opened is about to draw its last window by itself.
-    if (!drawn || (drawRest && isChatAtEnd(chatHost, drawn.key))) return;
+    if (!drawn || (drawn.tailOnly && isChatAtEnd(chatHost, drawn.key))) return;
     const msgsLength = drawn.msgs.length;
     if (!shouldVirtualizeHistory(msgsLength, isChatSearchActive(store.get()), limits.threshold)) return;
     const target = isChatAtEnd(chatHost, drawn.key)

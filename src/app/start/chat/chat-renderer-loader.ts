@@ -39,7 +39,11 @@ export function createChatRendererLoader({ store, chatHost, openChat }: ChatRend
     else renderStandIn(getDrawnTarget(state));
   }
 
-  return { renderChat, hideChat: () => openChat.peek()?.chatRenderer.hideChat() };
+  return {
+    renderChat,
+    drawRest: () => openChat.peek()?.chatRenderer.drawRest(),
+    hideChat: () => openChat.peek()?.chatRenderer.hideChat(),
+  };
 }
 
 export type ChatRendererLoader = ReturnType<typeof createChatRendererLoader>;

@@ -16,13 +16,14 @@ export function wireChat(app: AppContext) {
   const openChat = recoverableModule("chat_renderer", async () =>
     (await import("../../later/open-chat")).wireOpenChat(app, limits),
   );
+  const chatRenderer = createChatRendererLoader({ store, chatHost, openChat });
   const chatBottom = createChatBottom({ store, layout });
-  const chatJumpFeature = createChatJumpFeature({ chatHost });
+  const chatJumpFeature = createChatJumpFeature({ chatHost, drawRest: chatRenderer.drawRest });
   const { jumpToBottom, jumpToDrawnMessage } = chatJumpFeature;
   layout.chatJump.addEventListener("click", () => jumpToBottom(chatBottom.scheduleChatJumpVisibility));
   return {
     openChat,
-    chatRenderer: createChatRendererLoader({ store, chatHost, openChat }),
+    chatRenderer,
     virtualHistoryFeature: createVirtualHistoryFeature({ store, chatHost, limits }),
     chatBottom,
     chatJumpFeature,
