@@ -228,17 +228,20 @@ test("a hidden pinned bar comes back with the next pin", () => {
   expect(chat.chatTop.textContent).toContain("Загрузка закрепа...");
 });
 
-test("a failed load of the bars is told, and the next redraw tries again and draws the latest request", async () => {
+test("a failed load of the bars is told, and the next attempt draws the latest request", async () => {
+  vi.useFakeTimers();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const surface = { renderPinnedSurface: vi.fn(), renderSearchDeferredSurface: vi.fn() };
   const fetchAux = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue(surface);
   const chat = openChat(series(1), { chatSearchOpen: true, pinnedMessages: { [PEER_KEY]: [1] } }, fetchAux);
   expect(chat.chatSearchFooter.textContent).toBe("Загрузка поиска...");
-  await vi.waitFor(() => expect(chat.chatSearchFooter.textContent).toBe("Не удалось загрузить поиск"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(chat.chatSearchFooter.textContent).toBe("Не удалось загрузить поиск");
   expect(chat.chatTop.textContent).toContain("Не удалось загрузить закреп");
 
   for (const chatSearchQuery of ["a", "ab"]) chat.store.set({ chatSearchQuery });
-  await vi.waitFor(() => expect(surface.renderPinnedSurface).toHaveBeenCalled());
+  await vi.runAllTimersAsync();
+  expect(surface.renderPinnedSurface).toHaveBeenCalled();
   expect(surface.renderSearchDeferredSurface.mock.calls.map(([{ state }]) => state.chatSearchQuery)).toEqual(["ab"]);
 });
 

@@ -17,6 +17,8 @@ test("a surface shows that it failed to load, and draws the latest request once 
   surface.mount(document.body, parts("first"));
   surface.mount(document.body, parts("latest"));
   await vi.runAllTimersAsync();
-  expect(shown).toEqual(["gone: loading", "first: loading", "latest: loading", "latest: failed", "latest: module"]);
+  // The stand-in is asked for again when the next attempt begins.
+  const latest = ["latest: loading", "latest: failed", "latest: failed", "latest: module"];
+  expect(shown).toEqual(["gone: loading", "first: loading", ...latest]);
   expect(surface.isPending()).toBe(false);
 });
