@@ -1,6 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
 import { detectFileKind } from "../../core/format/files/file-kind";
+import { uniqueBy } from "../../core/lists";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, fileOf } from "../../core/model/message";
 import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
@@ -8,7 +9,6 @@ import { convoSig } from "../../core/model/state/signatures";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { MIB } from "../../core/units";
 import { getHistorySync } from "../../persistence/history/history-sync";
-import { uniqueBy } from "../../persistence/stores/stored-keys";
 import { findTransfer, originOf, toFileMeta } from "../transfers/known-file";
 import { canBackgroundPrefetch } from "../transfers/requests/prefetch-gate";
 import { createPreviewLoader, type PreviewCandidate, type PreviewLoaderOptions } from "./preview-loader";

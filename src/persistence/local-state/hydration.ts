@@ -1,3 +1,4 @@
+import { uniqueBy } from "../../core/lists";
 import type { AppState } from "../../core/model/app-state";
 import { type ByChat, conversationKey } from "../../core/model/chat-target";
 import type { OutboxMap } from "../../core/model/composer";
@@ -17,7 +18,6 @@ import { needsFileTransfersReconcile } from "../stores/delivery-guards";
 import { applyDraftsFromSource, applyFileTransfersFromSource, applyOutboxFromSource } from "../stores/delivery-state";
 import { mergeFileTransfers } from "../stores/file-transfers";
 import { mergePinnedMessages } from "../stores/pinned-messages";
-import { uniqueBy } from "../stores/stored-keys";
 import type { SharedSlices } from "./shared-slices";
 
 const FROM_DEVICE = { source: "cache" } as const;

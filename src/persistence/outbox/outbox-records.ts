@@ -1,3 +1,4 @@
+import { uniqueBy } from "../../core/lists";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import { clamp } from "../../core/numbers";
@@ -13,7 +14,7 @@ import {
   asText,
 } from "../../core/readers";
 import { withEntry } from "../../core/records";
-import { isConversationKey, readChatMap, uniqueBy } from "../stores/stored-keys";
+import { isConversationKey, readChatMap } from "../stores/stored-keys";
 
 const OUTBOX_MAX_CHATS = 80;
 const OUTBOX_MAX_PER_CHAT = 60;

@@ -1,3 +1,4 @@
+import { uniqueBy } from "../../core/lists";
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { nowMs } from "../../core/platform/clock";
@@ -7,7 +8,6 @@ import type { Store } from "../../core/store";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
 import { mergeEdits } from "../stores/merge-edits";
-import { uniqueBy } from "../stores/stored-keys";
 import type { Delivery } from "./delivery";
 import { settleLateEntries } from "./match-rows";
 import {

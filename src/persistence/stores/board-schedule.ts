@@ -1,8 +1,9 @@
+import { uniqueBy } from "../../core/lists";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
 import { asList, asPositiveInteger, asRawText, asRecord } from "../../core/readers";
 import { DAY_MS, HOUR_MS } from "../../core/units";
-import { readStoredKey, uniqueBy } from "./stored-keys";
+import { readStoredKey } from "./stored-keys";
 import { createFieldStore } from "./user-store";
 
 export const MAX_SCHEDULED_POSTS = 40;

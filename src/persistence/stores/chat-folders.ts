@@ -1,8 +1,9 @@
+import { uniqueBy } from "../../core/lists";
 import type { AppState, ChatFolder } from "../../core/model/app-state";
 import { type SourceOptions, stampFromSource, stampLocalChange } from "../../core/model/state/sync-stamps";
 import type { SyncStatus } from "../../core/model/sync-status";
 import { asList, asRecord, asText } from "../../core/readers";
-import { isConversationKey, readKeyList, uniqueBy } from "./stored-keys";
+import { isConversationKey, readKeyList } from "./stored-keys";
 import { createUserStore } from "./user-store";
 
 export const MAX_FOLDERS = 20;

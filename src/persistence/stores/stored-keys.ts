@@ -33,12 +33,3 @@ export function readChatMap<Value>(
   }
   return Object.fromEntries(entries);
 }
-
-/** Keeps the first item of each identity. */
-export function uniqueBy<Item>(items: readonly Item[], identify: (item: Item) => string): Item[] {
-  const seen = new Set<string>();
-  return items.filter((item) => {
-    const identity = identify(item);
-    return !seen.has(identity) && seen.add(identity);
-  });
-}

@@ -9,10 +9,10 @@ import {
 } from "../../../core/dom/fields/chips-field";
 import { splitMemberTokens } from "../../../core/format/input/form-text";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import type { MemberField } from "../../../features/member-chips/member-field";
+import { parseMemberToken, resolveMemberTokens } from "../../../features/member-chips/member-tokens";
+import type { MembersChipsOptions } from "../../../features/member-chips/members-chips";
 import type { CreatePage } from "../../../features/rooms/submits/member-tokens";
-import type { MemberField } from "../../../screen/dialogs/member-chips/member-field";
-import { parseMemberToken, resolveMemberTokens } from "../../../screen/dialogs/member-chips/member-tokens";
-import type { MembersChipsOptions } from "../../../screen/dialogs/member-chips/members-chips";
 
 type FieldCommand = (field: MemberField) => void;
 
@@ -35,7 +35,7 @@ export function createMembersChipsLoader(options: MembersChipsOptions) {
   let bootScheduled = false;
 
   const feature = lazyModule(async () => {
-    const { createMembersChipsFeature } = await import("../../../screen/dialogs/member-chips/members-chips");
+    const { createMembersChipsFeature } = await import("../../../features/member-chips/members-chips");
     const created = createMembersChipsFeature(options);
     created.installEventListeners();
     return created;

@@ -3,6 +3,7 @@ import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { normalizeLineBreaks } from "../../../core/format/input/form-text";
 import { formatRefPreview } from "../../../core/format/message-preview";
 import { requireSignedIn } from "../../../core/guards";
+import { uniqueBy } from "../../../core/lists";
 import type { ForwardChoices } from "../../../core/model/app-actions";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
@@ -10,7 +11,6 @@ import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
 import { locateViewedMessage } from "../../../files/viewer/viewed-message";
-import { uniqueBy } from "../../../persistence/stores/stored-keys";
 import { FINISH_EDITING_FIRST } from "./send-menu";
 
 interface ForwardOptions {

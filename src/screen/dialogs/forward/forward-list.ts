@@ -3,10 +3,10 @@ import { setAttribute, setHidden } from "../../../core/dom/reconcile";
 import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey, dmKey } from "../../../core/model/chat-target";
+import { onForwardSearch } from "../../../features/member-chips/search-events";
 import { buildForwardTargetRow, buildRecentRow, buildSection, type ForwardTargetRow } from "./forward-rows";
 import { describeFoundPerson, type ForwardTarget, getForwardTargets, getRecentForwardTargets } from "./forward-targets";
 import { createRemoteSection } from "./remote-section";
-import { onForwardSearch } from "./search-events";
 
 function matches({ title, sub, id }: ForwardTarget, query: string): boolean {
   return `${title} ${sub} ${id}`.toLowerCase().includes(query);

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
+import { createMembersChipsFeature } from "../../../features/member-chips/members-chips";
+import { dispatchForwardSearch } from "../../../features/member-chips/search-events";
 import { find, openDialog, press, shownTexts, typeInto } from "../../../testing/dialog-screen";
 import { incoming } from "../../../testing/messages";
-import { createMembersChipsFeature } from "../member-chips/members-chips";
-import { dispatchForwardSearch } from "./search-events";
 
 const friend = (id: string, display_name: string) => ({
   id,

@@ -9,12 +9,12 @@ import type { AppState } from "../../../core/model/app-state";
 import type { HelperDraft } from "../../../core/model/composer";
 import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
+import { FORWARD_SEARCH_ID } from "../../../features/member-chips/search-events";
 import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 import { createForwardList } from "./forward-list";
 import { buildChosenChip, type ForwardTargetRow } from "./forward-rows";
 import { installRowKeys } from "./row-keys";
-import { FORWARD_SEARCH_ID } from "./search-events";
 
 function describeDrafts(drafts: readonly HelperDraft[]): string {
   if (drafts.length > 1) return `${drafts.length} сообщений`;

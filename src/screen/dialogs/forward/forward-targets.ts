@@ -1,9 +1,9 @@
 import { formatDisplayLabel, formatHandle } from "../../../core/format/labels";
+import { uniqueBy } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
 import { getRooms } from "../../../core/model/state/account/rooms";
-import { uniqueBy } from "../../../persistence/stores/stored-keys";
 
 const RECENT_TARGETS_MAX = 10;
 

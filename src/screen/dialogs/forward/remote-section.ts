@@ -1,9 +1,9 @@
 import { buildBlock } from "../../../core/dom/build-element";
 import { setHidden, setText } from "../../../core/dom/reconcile";
 import type { UserSearchResult } from "../../../core/model/directory";
+import type { ForwardSearchResult } from "../../../features/member-chips/search-events";
 import { buildForwardTargetRow, buildSection, type ForwardTargetRow } from "./forward-rows";
 import { type ForwardTarget, isPerson } from "./forward-targets";
-import type { ForwardSearchResult } from "./search-events";
 
 interface RemoteSectionOptions {
   /** Whether the person has a row in the chat list. */

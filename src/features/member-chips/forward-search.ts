@@ -1,10 +1,10 @@
-import { createDebouncer } from "../../../core/async/debounce";
-import { fieldValue } from "../../../core/dom/fields/field-value";
-import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
-import type { UserSearchResult } from "../../../core/model/directory";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import type { Store } from "../../../core/store";
-import { dispatchForwardSearch, FORWARD_SEARCH_ID } from "../forward/search-events";
+import { createDebouncer } from "../../core/async/debounce";
+import { fieldValue } from "../../core/dom/fields/field-value";
+import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
+import type { UserSearchResult } from "../../core/model/directory";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import type { Store } from "../../core/store";
+import { dispatchForwardSearch, FORWARD_SEARCH_ID } from "./search-events";
 
 const FORWARD_SEARCH_DEBOUNCE_MS = 180;
 const FORWARD_SEARCH_NO_ANSWER_MS = 2500;

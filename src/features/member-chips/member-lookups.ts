@@ -1,6 +1,6 @@
-import { createDebouncer } from "../../../core/async/debounce";
-import type { RoomKind } from "../../../core/model/chat-target";
-import type { UserSearchResult } from "../../../core/model/directory";
+import { createDebouncer } from "../../core/async/debounce";
+import type { RoomKind } from "../../core/model/chat-target";
+import type { UserSearchResult } from "../../core/model/directory";
 import { type ChipStatus, parseMemberToken } from "./member-tokens";
 
 const MEMBER_LOOKUP_TIMEOUT_MS = 2500;

@@ -1,5 +1,5 @@
-import type { DirectorySearchQuery } from "../../../core/format/input/directory-query";
-import type { UserSearchResult } from "../../../core/model/directory";
+import type { DirectorySearchQuery } from "../../core/format/input/directory-query";
+import type { UserSearchResult } from "../../core/model/directory";
 
 export const FORWARD_SEARCH_ID = "forward-search";
 

@@ -4,15 +4,15 @@ import {
   type MemberScope,
   readMembersInputTokens,
   writeMembersInputTokens,
-} from "../../../core/dom/fields/chips-field";
-import { formatIdInputInPlace } from "../../../core/dom/fields/id-input";
-import { focusElement } from "../../../core/dom/focus";
-import { splitMemberTokens } from "../../../core/format/input/form-text";
-import type { AppState } from "../../../core/model/app-state";
-import type { RoomKind } from "../../../core/model/chat-target";
-import type { UserSearchResult } from "../../../core/model/directory";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import type { Store } from "../../../core/store";
+} from "../../core/dom/fields/chips-field";
+import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
+import { focusElement } from "../../core/dom/focus";
+import { splitMemberTokens } from "../../core/format/input/form-text";
+import type { AppState } from "../../core/model/app-state";
+import type { RoomKind } from "../../core/model/chat-target";
+import type { UserSearchResult } from "../../core/model/directory";
+import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import type { Store } from "../../core/store";
 import { createChipList } from "./chip-list";
 import { createMemberLookups } from "./member-lookups";
 import { parseMemberToken, resolveMemberTokens } from "./member-tokens";

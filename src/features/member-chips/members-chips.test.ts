@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { RoomKind } from "../../../core/model/chat-target";
-import { find, openDialog, press, typeInto } from "../../../testing/dialog-screen";
+import type { RoomKind } from "../../core/model/chat-target";
+import { find, openDialog, press, typeInto } from "../../testing/dialog-screen";
 import { parseMemberToken } from "./member-tokens";
 import { createMembersChipsFeature } from "./members-chips";
 

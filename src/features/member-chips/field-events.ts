@@ -1,7 +1,7 @@
-import { isComposing } from "../../../core/dom/composition";
-import type { ChipsField } from "../../../core/dom/fields/chips-field";
-import { focusElement } from "../../../core/dom/focus";
-import { stopEvent } from "../../../core/dom/stop-event";
+import { isComposing } from "../../core/dom/composition";
+import type { ChipsField } from "../../core/dom/fields/chips-field";
+import { focusElement } from "../../core/dom/focus";
+import { stopEvent } from "../../core/dom/stop-event";
 import type { MemberField } from "./member-field";
 
 /** Where an event happened: the open field, its elements, and the element that was hit. */

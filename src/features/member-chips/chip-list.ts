@@ -1,5 +1,5 @@
-import { buildElement } from "../../../core/dom/build-element";
-import { createElementCache, setAttribute, setChildren } from "../../../core/dom/reconcile";
+import { buildElement } from "../../core/dom/build-element";
+import { createElementCache, setAttribute, setChildren } from "../../core/dom/reconcile";
 import { type ChipStatus, getChipStatus, type MemberFindings } from "./member-tokens";
 
 const chipStatusTitle: Record<ChipStatus, string> = {

@@ -1,6 +1,6 @@
-import { normalizeHandle } from "../../../core/format/input/form-text";
-import { digitsOf, formatIdDigitGroups, isIdDigitsText } from "../../../core/format/input/id-digits";
-import type { MemberTokensResolution } from "../../../core/model/directory";
+import { normalizeHandle } from "../../core/format/input/form-text";
+import { digitsOf, formatIdDigitGroups, isIdDigitsText } from "../../core/format/input/id-digits";
+import type { MemberTokensResolution } from "../../core/model/directory";
 
 const MIN_ID_DIGITS = 5;
 

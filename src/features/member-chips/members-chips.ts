@@ -1,8 +1,8 @@
-import type { MemberScope } from "../../../core/dom/fields/chips-field";
-import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { asText } from "../../../core/readers";
-import type { Store } from "../../../core/store";
-import { normalizeSearchResults } from "../../../realtime/handlers/people/search-results";
+import type { MemberScope } from "../../core/dom/fields/chips-field";
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { asText } from "../../core/readers";
+import type { Store } from "../../core/store";
+import { normalizeSearchResults } from "../../realtime/handlers/people/search-results";
 import { listenToMemberFields } from "./field-events";
 import { createForwardSearch } from "./forward-search";
 import { createMemberField, type MemberField } from "./member-field";
