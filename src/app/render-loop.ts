@@ -1,9 +1,9 @@
-import { createChangeDetector } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
 import { conversationKey } from "../core/model/chat-target";
 import { getSelectedChatKey, getSelectedTarget, isMainPageWithoutModal } from "../core/model/state/selected-chat";
 import { convoSig } from "../core/model/state/signatures";
 import { hasSameFields } from "../core/records";
+import { createChangeDetector } from "../core/same-inputs";
 import type { RenderRoot } from "../screen/render-root";
 import type { AppContext } from "./app-context";
 import { SIGN_IN_CATCH_UP } from "./start/history";

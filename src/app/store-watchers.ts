@@ -1,6 +1,6 @@
-import { createChangeDetector, memoizeLast } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
 import { idListSignature, onlineFingerprint } from "../core/model/state/signatures";
+import { createChangeDetector, memoizeLast } from "../core/same-inputs";
 import { hasWhenOnlineOutbox } from "../persistence/outbox/outbox-records";
 import { canDrainOutbox } from "../persistence/stores/delivery-guards";
 import type { AppContext } from "./app-context";

@@ -1,8 +1,9 @@
 import { paintAvatar } from "../chat/avatar";
 import { type Attributes, buildBlock, buildElement, type Child, classNames } from "../core/dom/build-element";
-import { createChangeDetector, setText } from "../core/dom/reconcile";
+import { setText } from "../core/dom/reconcile";
 import type { AppState } from "../core/model/app-state";
 import type { ChatTarget } from "../core/model/chat-target";
+import { createChangeDetector } from "../core/same-inputs";
 
 /** A part of a page that keeps itself up to date. */
 export interface Section<View = AppState> {

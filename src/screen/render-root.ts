@@ -1,11 +1,12 @@
 import { focusElement } from "../core/dom/focus";
-import { createChangeDetector, setAttribute } from "../core/dom/reconcile";
+import { setAttribute } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
 import { getDrawnTarget } from "../core/model/state/selected-chat";
 import { isCoarsePointerUi, isMobileLikeUi } from "../core/platform/device/device-traits";
+import { createChangeDetector } from "../core/same-inputs";
 import { createComposerView } from "./composer/composer-view";
 import { createDialogRouter } from "./dialogs/dialog-router";
 import { routeDialog } from "./dialogs/dialog-routes";

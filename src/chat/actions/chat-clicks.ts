@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { ChatTarget } from "../../core/model/chat-target";

@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { stopEventImmediate } from "../../core/dom/stop-event";
 
 export interface MediaClickActions {

@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { stopEvent } from "../../core/dom/stop-event";
 import { isChatMessageSelectable } from "../../core/model/message";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";

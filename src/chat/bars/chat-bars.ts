@@ -1,6 +1,7 @@
-import { createChangeDetector, setChildren } from "../../core/dom/reconcile";
+import { setChildren } from "../../core/dom/reconcile";
 import { scrollMatchIntoView } from "../../core/dom/scroll-match";
 import { type AppLayout, setChatTopShown } from "../../core/layout/app-layout";
+import { createChangeDetector } from "../../core/same-inputs";
 import { pinnedIdsSignature } from "../../persistence/stores/pinned-messages";
 import type { ChatView } from "../chat-view";
 import { type AuxMounts, fillRegion } from "./aux-mounts";

@@ -1,10 +1,11 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { memoizeLast, setAttribute, setChildren, setText } from "../../core/dom/reconcile";
+import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
 import { getRoomName } from "../../core/model/state/account/rooms";
 import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
+import { memoizeLast } from "../../core/same-inputs";
 import { renderAvatar } from "../avatar";
 import type { ChatView } from "../chat-view";
 

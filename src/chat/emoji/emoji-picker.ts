@@ -4,8 +4,9 @@ import { oncePerFrame } from "../../core/async/next-frame";
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
-import { createChangeDetector, setDisabled, setHidden } from "../../core/dom/reconcile";
+import { setDisabled, setHidden } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
+import { createChangeDetector } from "../../core/same-inputs";
 import { createEmojiGrid } from "./emoji-grid";
 import { loadEmojiRecents } from "./emoji-recents";
 

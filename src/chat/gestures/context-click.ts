@@ -1,5 +1,5 @@
 import { isContextClick, isTouchContextMenu } from "../../core/dom/gestures/context-click";
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../core/dom/listener-set";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { MessageGestureOptions } from "./gesture-options";
 import { findMessageAt } from "./message-target";

@@ -1,5 +1,5 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { closestToTarget } from "../../core/dom/event-target";
+import { createListenerSet } from "../../core/dom/listener-set";
 import { isChatMessageSelectable, messageSelectionKey } from "../../core/model/message";
 import { type HeldMessage, locateHeldMessage } from "../selection/held-message";
 import { getSelectedKeys, hasChatSelection } from "../selection/selectable";

@@ -1,5 +1,5 @@
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
 import { createLongPress } from "../../core/dom/gestures/long-press";
+import { createListenerSet } from "../../core/dom/listener-set";
 import { locateHeldMessage } from "../selection/held-message";
 import { hasChatSelection } from "../selection/selectable";
 import type { MessageGestureOptions } from "./gesture-options";

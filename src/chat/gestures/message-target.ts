@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import type { AppState } from "../../core/model/app-state";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import { asInteger } from "../../core/readers";

@@ -1,5 +1,5 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { closestToTarget } from "../../core/dom/event-target";
+import { createListenerSet } from "../../core/dom/listener-set";
 import { clamp } from "../../core/numbers";
 import { type HeldMessage, locateHeldMessage } from "../selection/held-message";
 import type { MessageGestureOptions } from "./gesture-options";

@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { getMaxScrollTop } from "../scroll/sticky-bottom";
 
 const MIN_MOVE_PX = 12;

@@ -1,7 +1,7 @@
 // The chat host's listeners that the first screen can do without; loaded apart from the start-up code.
 
 import { oncePerFrame } from "../../core/async/next-frame";
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import type { AppLayout } from "../../core/layout/app-layout";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";

@@ -1,7 +1,7 @@
-import { memoizeLast } from "../../core/dom/reconcile";
 import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
+import { memoizeLast } from "../../core/same-inputs";
 import { type AlbumRun, collectAlbumRun, lastAlbumItem } from "../album/album-run";
 import { type GroupPlace, isSameMessageGroup } from "./message-groups";
 

@@ -1,4 +1,5 @@
-import { createElementCache, sameInputs } from "../../core/dom/reconcile";
+import { createElementCache } from "../../core/dom/reconcile";
+import { sameInputs } from "../../core/same-inputs";
 
 /** A line as data: while its key and inputs stay the same, so does its element. */
 export interface LineModel {

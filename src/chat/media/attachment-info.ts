@@ -1,4 +1,3 @@
-import { memoizeLast } from "../../core/dom/reconcile";
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
 import type { AppState } from "../../core/model/app-state";
@@ -8,6 +7,7 @@ import { UNNAMED_FILE } from "../../core/model/files";
 import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
+import { memoizeLast } from "../../core/same-inputs";
 import { getHistorySync } from "../../persistence/history/history-sync";
 
 /** All that the state knows about the file of a message. */

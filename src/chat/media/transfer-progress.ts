@@ -2,9 +2,10 @@
 // names its transfer in `data-progress-of` and is written to in place.
 
 import { buildElement } from "../../core/dom/build-element";
-import { sameInputs, setAttribute, setText } from "../../core/dom/reconcile";
+import { setAttribute, setText } from "../../core/dom/reconcile";
 import { formatTransferProgress, isTransferActive, transferPercent } from "../../core/format/files/transfer-status";
 import type { FileTransfer } from "../../core/model/files";
+import { sameInputs } from "../../core/same-inputs";
 
 function showProgress(bar: Element, transfer: FileTransfer): void {
   const percent = transferPercent(transfer);

@@ -1,6 +1,6 @@
-import { memoizeLast } from "../../core/dom/reconcile";
 import { type ChatSearchCounts, type ChatSearchFilter, emptyChatSearchCounts } from "../../core/model/chat-view";
 import { clamp } from "../../core/numbers";
+import { memoizeLast } from "../../core/same-inputs";
 import { type ChatSearchQuery, normalizeSearchText, parseChatSearchQuery } from "./search-query";
 import type { SearchableMessage } from "./searchable-messages";
 

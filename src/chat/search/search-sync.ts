@@ -1,6 +1,6 @@
-import { sameInputs } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import { CHAT_SEARCH_FILTERS, type ChatSearchCounts } from "../../core/model/chat-view";
+import { sameInputs } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { clampChatSearchPos, countChatSearchHits, findChatSearchHits, normalizeChatSearchFilter } from "./search-hits";
 import { searchableMessagesForSelected } from "./searchable-messages";

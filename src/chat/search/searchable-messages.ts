@@ -1,4 +1,3 @@
-import { memoizeLast } from "../../core/dom/reconcile";
 import { fileBadgeKind } from "../../core/format/files/file-badge";
 import { formatHandle } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
@@ -6,6 +5,7 @@ import type { ChatSearchFilter } from "../../core/model/chat-view";
 import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment, fileOf } from "../../core/model/message";
 import { findFriend } from "../../core/model/state/account/contacts";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { memoizeLast } from "../../core/same-inputs";
 import { audioSearchFlag } from "./search-query";
 
 const LINK = /(?:https?:\/\/|www\.)\S/i;

@@ -1,6 +1,6 @@
-import { createChangeDetector } from "../../core/dom/reconcile";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { type HeldMessage, locateHeldMessage } from "./held-message";
 import { getSelectedKeys, selectableKeys, withSelectedKeys } from "./selectable";

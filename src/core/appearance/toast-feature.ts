@@ -1,5 +1,5 @@
 import { createDebouncer } from "../async/debounce";
-import { closestToTarget } from "../dom/gestures/event-target";
+import { closestToTarget } from "../dom/event-target";
 import { stopEvent } from "../dom/stop-event";
 import { collapseWhitespace } from "../format/message-preview";
 import type { Toast, ToastAction, ToastKind } from "../model/dialogs/toast";

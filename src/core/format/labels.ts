@@ -1,9 +1,9 @@
-import { memoizeLast } from "../dom/reconcile";
 import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
 import { findFriend } from "../model/state/account/contacts";
 import { findRoom } from "../model/state/account/rooms";
+import { memoizeLast } from "../same-inputs";
 
 type OptionalText = string | null | undefined;
 

@@ -1,5 +1,5 @@
 import { isComposing } from "../../core/dom/composition";
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { resolveEscapeAction } from "../navigation/back-rules";

@@ -1,9 +1,10 @@
 import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createChangeDetector, setText } from "../../core/dom/reconcile";
+import { setText } from "../../core/dom/reconcile";
 import { formatFileSize } from "../../core/format/files/file-size";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
+import { createChangeDetector } from "../../core/same-inputs";
 import { renderCard, renderOption } from "./page-parts";
 
 const NO_FILE = "Файл не выбран";

@@ -1,7 +1,7 @@
-import { createChangeDetector } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { openViewerOf, type PendingFileViewer } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";

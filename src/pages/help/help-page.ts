@@ -1,5 +1,5 @@
 import { buildBlock, buildElement, type Child } from "../../core/dom/build-element";
-import { createChangeDetector, setText } from "../../core/dom/reconcile";
+import { setText } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
 import { NO_LABEL } from "../../core/format/labels";
 import { buildPage } from "../../core/layout/page-frame";
@@ -8,6 +8,7 @@ import type { AppState, ConnectionState } from "../../core/model/app-state";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getDesktopUpdatesBridge } from "../../core/platform/shells/desktop-bridge";
 import { parseBuildId } from "../../core/platform/updates/build-id";
+import { createChangeDetector } from "../../core/same-inputs";
 import { renderChangelog } from "./changelog";
 import {
   AFTER_INSTALLATION,

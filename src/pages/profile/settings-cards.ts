@@ -1,10 +1,11 @@
 import { type Attributes, buildBlock, buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createChangeDetector, setAttribute, setDisabled, setText } from "../../core/dom/reconcile";
+import { setAttribute, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AppState, Theme } from "../../core/model/app-state";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { idListSignature } from "../../core/model/state/signatures";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { createChangeDetector } from "../../core/same-inputs";
 import { buildCard, type Section } from "../cards";
 import type { ProfilePageOptions } from "./profile-options";
 import { describePush, describeSessions } from "./profile-summary";

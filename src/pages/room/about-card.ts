@@ -1,8 +1,9 @@
 import { buildBlock, buildElement } from "../../core/dom/build-element";
-import { createChangeDetector, setDisabled, setHidden, setText } from "../../core/dom/reconcile";
+import { setDisabled, setHidden, setText } from "../../core/dom/reconcile";
 import { normalizeLineBreaks } from "../../core/format/input/form-text";
 import type { RoomKind } from "../../core/model/chat-target";
 import { roomInfoMax } from "../../core/model/state/account/rooms";
+import { createChangeDetector } from "../../core/same-inputs";
 import { buildCard, buildFact, buildFactValue, type Section } from "../cards";
 import type { RoomPageOptions } from "./room-options";
 import type { RoomButtonMaker, RoomView } from "./room-view";

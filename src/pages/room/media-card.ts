@@ -1,11 +1,12 @@
 import { buildBlock } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createChangeDetector, setDisabled, setHidden } from "../../core/dom/reconcile";
+import { setDisabled, setHidden } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
 import { formatFileSize } from "../../core/format/files/file-size";
 import { formatTransferGroupTime, transferTimeFromLocalId } from "../../core/format/files/transfer-time";
 import { NO_LABEL } from "../../core/format/labels";
 import type { FileTransfer } from "../../core/model/files";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Section } from "../cards";
 import { buildRowTexts, createListCard } from "./list-card";
 import type { RoomView } from "./room-view";

@@ -1,10 +1,11 @@
 import { renderAvatar } from "../../chat/avatar";
 import { buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createChangeDetector, createElementCache, setHidden } from "../../core/dom/reconcile";
+import { createElementCache, setHidden } from "../../core/dom/reconcile";
 import { formatHandle, getSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { findFriend } from "../../core/model/state/account/contacts";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Section } from "../cards";
 import { buildRowTexts, createListCard } from "./list-card";
 import type { RoomPageOptions } from "./room-options";

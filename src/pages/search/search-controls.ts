@@ -1,6 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
-import { createChangeDetector, setHidden } from "../../core/dom/reconcile";
+import { setHidden } from "../../core/dom/reconcile";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { LocalSearchResult } from "./local/local-search";
 import { createDateRow } from "./search-fields";
 import type { SearchState } from "./search-state";

@@ -1,8 +1,8 @@
 import { focusElement } from "../../core/dom/focus";
-import { createChangeDetector } from "../../core/dom/reconcile";
 import { buildPage } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
+import { createChangeDetector } from "../../core/same-inputs";
 import { createLocalSearch } from "./local/local-search";
 import { createSearchControls } from "./search-controls";
 import { buildQueryForm } from "./search-fields";

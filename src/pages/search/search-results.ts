@@ -1,6 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
-import { createChangeDetector, setChildren } from "../../core/dom/reconcile";
+import { setChildren } from "../../core/dom/reconcile";
 import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { SearchHit } from "./local/history-hits";
 import type { LocalSearchResult } from "./local/local-search";
 import { createChatSection } from "./results/chat-section";

@@ -1,7 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import {
-  createChangeDetector,
   createElementCache,
   setAttribute,
   setChildren,
@@ -10,6 +9,7 @@ import {
   setText,
 } from "../../core/dom/reconcile";
 import { scrollMatchIntoView } from "../../core/dom/scroll-match";
+import { createChangeDetector } from "../../core/same-inputs";
 
 export interface CountedTab<Id> {
   id: Id;

@@ -1,11 +1,12 @@
 import { buildBlock, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createChangeDetector, setDisabled, setText } from "../../core/dom/reconcile";
+import { setDisabled, setText } from "../../core/dom/reconcile";
 import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
 import type { SessionDevice } from "../../core/model/directory";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { createChangeDetector } from "../../core/same-inputs";
 import { buildCard } from "../cards";
 import { sessionCardTitle, sessionChipText, sessionMetaLines, THIS_DEVICE } from "./session-labels";
 

@@ -1,5 +1,5 @@
-import { createChangeDetector } from "../../core/dom/reconcile";
 import { isPageHidden } from "../../core/platform/tab-probes";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 
 const PRESENCE_TICK_MS = 30_000;

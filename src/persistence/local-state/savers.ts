@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { createChangeDetector } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
+import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";

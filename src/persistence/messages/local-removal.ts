@@ -1,7 +1,7 @@
-import { memoizeLast } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
+import { memoizeLast } from "../../core/same-inputs";
 import { removeOutboxEntry } from "../outbox/outbox-records";
 import { applyFileTransfersLocal, applyOutboxLocal } from "../stores/delivery-state";
 import { normalizeHiddenMessages } from "../stores/hidden-messages";

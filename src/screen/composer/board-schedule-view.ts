@@ -1,10 +1,11 @@
 import { buildElement } from "../../core/dom/build-element";
-import { createChangeDetector, setAttribute, setDisabled } from "../../core/dom/reconcile";
+import { setAttribute, setDisabled } from "../../core/dom/reconcile";
 import { ellipsize } from "../../core/format/ellipsize";
 import { formatDatetimeLocal, parseDatetimeLocal } from "../../core/format/time/datetime-local";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { BoardScheduledPost } from "../../core/model/composer";
+import { createChangeDetector } from "../../core/same-inputs";
 import { maxBoardScheduleDelayMs } from "../../persistence/stores/board-schedule";
 import type { ComposerModel } from "./composer-model";
 

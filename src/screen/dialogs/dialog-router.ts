@@ -1,5 +1,5 @@
-import { sameInputs } from "../../core/dom/reconcile";
 import type { AppState } from "../../core/model/app-state";
+import { sameInputs } from "../../core/same-inputs";
 import type { Surface } from "../focus-keeper";
 import type { DialogRoute, DialogView } from "./dialog-view";
 

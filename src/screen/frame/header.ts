@@ -1,12 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import {
-  createChangeDetector,
-  memoizeLast,
-  setAttribute,
-  setChildren,
-  setDisabled,
-  setText,
-} from "../../core/dom/reconcile";
+import { setAttribute, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
@@ -14,6 +7,7 @@ import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
+import { createChangeDetector, memoizeLast } from "../../core/same-inputs";
 import { getHeaderNavModel, type HeaderNavModel } from "./header-nav-model";
 import { isRoutineStatus } from "./routine-status";
 

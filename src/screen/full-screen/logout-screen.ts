@@ -1,8 +1,9 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
-import { memoizeLast, setChildren, setText } from "../../core/dom/reconcile";
+import { setChildren, setText } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
+import { memoizeLast } from "../../core/same-inputs";
 import { BRAND_NAME, renderMark } from "../frame/brand";
 import { type FullScreenView, screenPart } from "./screen-parts";
 

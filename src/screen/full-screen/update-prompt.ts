@@ -1,10 +1,11 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { memoizeLast, setChildren } from "../../core/dom/reconcile";
+import { setChildren } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getNativeAppVersion, isAndroidShell } from "../../core/platform/shells/native-shell";
 import { parseBuildId } from "../../core/platform/updates/build-id";
+import { memoizeLast } from "../../core/same-inputs";
 import type { FullScreenView } from "./screen-parts";
 
 interface UpdateCallbacks {

@@ -1,6 +1,7 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { memoizeLast, setChildren, setText } from "../../core/dom/reconcile";
+import { setChildren, setText } from "../../core/dom/reconcile";
 import type { AuthMode, ConnectionState } from "../../core/model/app-state";
+import { memoizeLast } from "../../core/same-inputs";
 import { BRAND_NAME, renderMark } from "../frame/brand";
 import { type FullScreenView, screenPart } from "./screen-parts";
 

@@ -1,9 +1,10 @@
 import { buildElement } from "../../core/dom/build-element";
-import { createChangeDetector, setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
+import { setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
 import { targetKindLabel, withRightPanelTarget } from "../../core/model/state/right-panel";
+import { createChangeDetector } from "../../core/same-inputs";
 import { panelPageLoaders } from "./page-loaders";
 import { createPageSlot, type PageSlot, type SlotPlaceholder } from "./page-slot";
 

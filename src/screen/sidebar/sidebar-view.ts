@@ -1,11 +1,12 @@
 import { oncePerFrame } from "../../core/async/next-frame";
 import { focusElement } from "../../core/dom/focus";
-import { createChangeDetector, setAttribute, setChildren } from "../../core/dom/reconcile";
+import { setAttribute, setChildren } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState, MobileSidebarTab, PageName } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
 import { isIosDevice } from "../../core/platform/device/device-traits";
+import { createChangeDetector } from "../../core/same-inputs";
 import { takeSidebarScrollReset } from "../../features/navigation/sidebar/scroll-reset";
 import { buildSidebarSearchBar } from "./controls/search-bar";
 import { listTabFor } from "./controls/tabs";

@@ -1,8 +1,9 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { memoizeLast, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
+import { setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AuthMode } from "../../core/model/app-state";
 import { canUnlockSessionWithTouchId } from "../../core/platform/identity/session-token";
+import { memoizeLast } from "../../core/same-inputs";
 import type { AuthPageCopy } from "./auth-copy";
 import { renderLoginFields, renderRegisterFields } from "./auth-fields";
 

@@ -1,9 +1,10 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { focusElement } from "../../core/dom/focus";
-import { createChangeDetector, memoizeLast, setAttribute, setChildren, setText } from "../../core/dom/reconcile";
+import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import type { AppState, AuthMode, ConnectionState } from "../../core/model/app-state";
 import { asText } from "../../core/readers";
+import { createChangeDetector, memoizeLast } from "../../core/same-inputs";
 import { BRAND_NAME, renderMark } from "../frame/brand";
 import { type AuthCallbacks, renderAuthBody } from "./auth-body";
 import { type AuthPageCopy, getAuthConnLabel, getAuthModeLabel, getAuthNotice, getAuthPageCopy } from "./auth-copy";

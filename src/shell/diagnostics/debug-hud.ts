@@ -3,7 +3,7 @@ import { oncePerFrame } from "../../core/async/next-frame";
 import { isDebugFlagOn, persistDebugFlag } from "../../core/diagnostics/debug-events";
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../core/dom/listener-set";
 import type { AppState } from "../../core/model/app-state";
 import { CLIENT_VERSION } from "../../core/platform/updates/build-id";
 import { summarizeAppState } from "./state-summary";

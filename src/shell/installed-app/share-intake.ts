@@ -1,6 +1,6 @@
 /** Offers the open chat what other apps shared with this one, as soon as there is a chat that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../core/dom/listener-set";
 import { CHOOSE_CHAT, NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";

@@ -1,5 +1,5 @@
 /** Opens the chat of a clicked notification, and tells the worker whether notifications make a sound. */
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../core/dom/listener-set";
 import type { PageName } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { postToWorker } from "../../core/platform/service-worker/controller";

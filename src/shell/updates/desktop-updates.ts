@@ -1,6 +1,6 @@
 /** The desktop shell finds, downloads and installs its own updates; the page tells the user and takes the orders. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { closestToTarget } from "../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../core/dom/event-target";
 import { bridgeOffers, callBridge, demandOfBridge } from "../../core/platform/shells/bridge-access";
 import { getDesktopUpdatesBridge } from "../../core/platform/shells/desktop-bridge";
 import { asRecord, asText } from "../../core/readers";

@@ -1,5 +1,5 @@
 /** Hears of new builds, from the worker and from the server, and moves the page to them. */
-import { createListenerSet } from "../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../core/dom/listener-set";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { getClientMeta } from "../../core/platform/identity/client-meta";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";

@@ -1,10 +1,11 @@
 import type { ChatRenderer } from "../../../chat/render-chat";
 import type { LazyModule } from "../../../core/async/lazy-module";
 import { buildElement } from "../../../core/dom/build-element";
-import { createChangeDetector, setChildren, setText } from "../../../core/dom/reconcile";
+import { setChildren, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import { getDrawnTarget } from "../../../core/model/state/selected-chat";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 
 interface ChatRendererLoaderOptions {

@@ -1,5 +1,5 @@
+import { createListenerSet } from "../listener-set";
 import { stopEvent } from "../stop-event";
-import { createListenerSet } from "./listener-set";
 
 const LONG_PRESS_MS = 520;
 const LONG_PRESS_MOVE_TOLERANCE_PX = 12;

@@ -1,4 +1,4 @@
-import { memoizeLast } from "../../dom/reconcile";
+import { memoizeLast } from "../../same-inputs";
 
 /** A list stays current by itself. Every redraw asks a dozen times, and a new list would parse its query again. */
 const keepingLists = memoizeLast((createList: typeof matchMedia) => {

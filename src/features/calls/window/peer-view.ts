@@ -1,10 +1,11 @@
 import { paintAvatar } from "../../../chat/avatar";
 import { buildElement } from "../../../core/dom/build-element";
-import { createChangeDetector, setAttribute, setText } from "../../../core/dom/reconcile";
+import { setAttribute, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { CallModalState } from "../../../core/model/dialogs/modal-state";
 import { nowMs } from "../../../core/platform/clock";
+import { createChangeDetector } from "../../../core/same-inputs";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { CALL_MODE_LABELS } from "../call-texts";
 import { callPeer, callPhaseLabel, formatCallDuration, formatCallPeerTitle } from "./call-captions";

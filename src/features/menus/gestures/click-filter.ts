@@ -5,8 +5,8 @@ import {
   NO_CLICK_SUPPRESSION,
 } from "../../../core/dom/gestures/click-suppression";
 import { isContextClick } from "../../../core/dom/gestures/context-click";
-import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import { clearRowClickSuppression } from "../../../core/dom/gestures/row-click";
+import { createListenerSet } from "../../../core/dom/listener-set";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import { findSidebarRow } from "./sidebar-row";

@@ -1,9 +1,9 @@
+import { closestToTarget } from "../../../core/dom/event-target";
 import { isContextClick, isTouchContextMenu } from "../../../core/dom/gestures/context-click";
 import { createDeadline } from "../../../core/dom/gestures/deadline";
-import { closestToTarget } from "../../../core/dom/gestures/event-target";
-import { createListenerSet } from "../../../core/dom/gestures/listener-set";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { suppressRowClickFor } from "../../../core/dom/gestures/row-click";
+import { createListenerSet } from "../../../core/dom/listener-set";
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { OpenContextMenu } from "../../../core/model/dialogs/context-menu";
 import { clamp } from "../../../core/numbers";

@@ -1,5 +1,5 @@
+import { closestToTarget } from "../../../core/dom/event-target";
 import { focusElement } from "../../../core/dom/focus";
-import { closestToTarget } from "../../../core/dom/gestures/event-target";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
 import type { AppLayout } from "../../../core/layout/app-layout";
 import type { MediaQueries } from "../../../core/layout/media-queries";

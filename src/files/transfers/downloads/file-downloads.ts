@@ -1,7 +1,7 @@
-import { createChangeDetector } from "../../../core/dom/reconcile";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { STREAM_OUTCOMES } from "../../../core/platform/service-worker/protocol";
 import { asOneOf, asRecord, asText } from "../../../core/readers";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { FileLimits } from "../../file-limits";
 import { createFileErrorHandler, type FileErrorOptions } from "./file-errors";
 import { createFileUrlHandler, type FileUrlOptions } from "./file-url-handler";

@@ -1,9 +1,9 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { createChangeDetector } from "../../../core/dom/reconcile";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import type { FileLimits } from "../../file-limits";
 import { canBackgroundPrefetch, type FilePriority } from "../requests/prefetch-gate";

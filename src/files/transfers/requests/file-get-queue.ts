@@ -1,9 +1,9 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { createChangeDetector } from "../../../core/dom/reconcile";
 import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
 import { retryPolicyFor } from "../retry-policy";

@@ -1,7 +1,7 @@
 import { parseChatSearchQuery } from "../../../chat/search/search-query";
-import { memoizeLast } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatSearchFilter } from "../../../core/model/chat-view";
+import { memoizeLast } from "../../../core/same-inputs";
 import type { SearchState } from "../search-state";
 import { findHistoryHits, type SearchHit } from "./history-hits";
 import { type ChatHit, rankChats } from "./rank-chats";

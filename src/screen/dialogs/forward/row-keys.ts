@@ -1,5 +1,5 @@
+import { closestToTarget } from "../../../core/dom/event-target";
 import { focusElement } from "../../../core/dom/focus";
-import { closestToTarget } from "../../../core/dom/gestures/event-target";
 import { stopEvent } from "../../../core/dom/stop-event";
 import { clamp } from "../../../core/numbers";
 

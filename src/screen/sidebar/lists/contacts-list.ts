@@ -1,5 +1,5 @@
-import { memoizeLast } from "../../../core/dom/reconcile";
 import type { TopPeer } from "../../../core/model/directory";
+import { memoizeLast } from "../../../core/same-inputs";
 import { type Contact, type ContactIndex, matchesFriend } from "../model/contact-index";
 import type { SidebarModel } from "../model/sidebar-model";
 import { type ChatItem, type ListItem, type ListPlan, NOTHING_FOUND, section } from "./list-plan";

@@ -1,5 +1,5 @@
 /** The opt-in recorder that shows support what a client did. */
-import { createListenerSet } from "../../../core/dom/gestures/listener-set";
+import { createListenerSet } from "../../../core/dom/listener-set";
 import type { Store } from "../../../core/store";
 import type { DebugHud } from "../debug-hud";
 import { createEventRing, type EventRing } from "../event-ring";

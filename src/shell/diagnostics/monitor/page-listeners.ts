@@ -1,4 +1,4 @@
-import { closestToTarget } from "../../../core/dom/gestures/event-target";
+import { closestToTarget } from "../../../core/dom/event-target";
 import { redactDebugUrl, truncateText, withoutBlanks } from "../debug-values";
 import type { HookContext } from "./hook-context";
 
