@@ -37,6 +37,11 @@ export function findFileLine(state: AppState, fileId: string): ChatMessage | und
   return findInOpenChat(state, fileId) ?? Object.values(state.conversations).flat().findLast(holdsFile);
 }
 
+/** A file whose message has been deleted is in no list and no chat, and must not come back through a late answer. */
+export function isFileHeld(state: AppState, fileId: string): boolean {
+  return findTransfer(state, fileId) !== undefined || findFileLine(state, fileId) !== undefined;
+}
+
 export function resolveFileMeta(state: AppState, fileId: string): FileMeta {
   return toFileMeta(findTransfer(state, fileId) ?? findOffer(state, fileId) ?? fileOf(findFileLine(state, fileId)));
 }

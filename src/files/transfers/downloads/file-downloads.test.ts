@@ -11,6 +11,12 @@ import { incoming, PEER_KEY } from "../../../testing/messages";
 const REPORT = { name: "report.pdf", size: 10, mime: "application/pdf" };
 const ADDRESS = { ...REPORT, url: "/files/1" };
 const FILE_OF_LINE = { kind: "file", fileId: "f1", ...REPORT } as const;
+/** A chat that shows two files. */
+const CHAT = {
+  conversations: {
+    [PEER_KEY]: ["f0", "f1"].map((fileId, at) => incoming(at + 1, { attachment: { ...FILE_OF_LINE, fileId } })),
+  },
+};
 const PHOTO = { name: "photo.jpg", size: 10, mime: "image/jpeg", url: "/files/1" };
 const THUMB = { thumb_url: "/thumbs/1", thumb_w: 4, thumb_h: 3 };
 const BYTES = "0123456789";
@@ -88,7 +94,7 @@ describe("over HTTP", () => {
 
   test("a background download that fails neither falls back nor writes a status", async () => {
     stubFetch(() => emptyResponse(404));
-    const { store, receive, sent, record } = fileRuntime();
+    const { store, receive, sent, record } = fileRuntime(CHAT);
     receive("file_url", PHOTO);
     await settle();
     expect([record()?.status, store.get().status, sent]).toEqual(["error", "", []]);
@@ -97,11 +103,12 @@ describe("over HTTP", () => {
   test.each([
     ["a photo", PHOTO, {}, {}, ["/files/1", "/thumbs/1"]],
     ["a photo above every limit", { ...PHOTO, size: 40 * MIB }, {}, {}, ["/thumbs/1"]],
+    ["a photo whose message was deleted", PHOTO, { conversations: {} }, {}, ["/thumbs/1"]],
     ["a photo in a follower tab", PHOTO, { netLeader: false }, {}, ["/thumbs/1"]],
     ["a photo on a slow network", PHOTO, {}, { slowNetwork: true }, ["/thumbs/1"]],
   ])("an unasked address of %s fetches only what it should", async (_, file, state, caps, paths) => {
     const requests = serveBytes();
-    const { store, receive, sent, record } = fileRuntime(state, caps);
+    const { store, receive, sent, record } = fileRuntime({ ...CHAT, ...state }, caps);
     receive("file_url", { ...file, ...THUMB });
     await settle();
     expect(requests.map(({ url }) => new URL(url).pathname).sort()).toEqual(paths);
@@ -111,7 +118,7 @@ describe("over HTTP", () => {
 
   test("a click moves a waiting background download past a stuck one, and opens the viewer on it", async () => {
     stubFetch(({ url }) => (url.endsWith("stuck") ? new Promise(() => {}) : new Response(BYTES)));
-    const { files, store, receive, record } = fileRuntime();
+    const { files, store, receive, record } = fileRuntime(CHAT);
     receive("file_url", { ...PHOTO, file_id: "f0", url: "/stuck" });
     receive("file_url", PHOTO);
     await settle();
@@ -252,7 +259,7 @@ test.each([
   ],
 ])("a wish to %s a file whose background download has just ended is served at once", async (_, wish, served) => {
   serveBytes();
-  const app = fileRuntime();
+  const app = fileRuntime(CHAT);
   const { open } = caches;
   let endRead = () => {};
   const reading = new Promise<void>((resolve) => (endRead = resolve));

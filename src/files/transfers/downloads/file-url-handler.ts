@@ -7,7 +7,7 @@ import type { Store } from "../../../core/store";
 import { type FileThumbsFeature, rememberMediaShape } from "../../previews/file-thumbs";
 import { listOwnCacheIds } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
-import { findTransfer, resolveFileMeta } from "../known-file";
+import { findTransfer, isFileHeld, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { type FileUrlInfo, takeFileUrlInfo } from "../requests/file-url-info";
 import { withoutFileOffer } from "../transfer-state";
@@ -29,7 +29,7 @@ export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue:
 
   /** Whether the whole file may come unasked. A job that could not run would show "downloading" for good. */
   function isWantedInFull(fileId: string, info: FileUrlInfo): boolean {
-    if (!info.url || findTransfer(store.get(), fileId)?.url) return false;
+    if (!info.url || !isFileHeld(store.get(), fileId) || findTransfer(store.get(), fileId)?.url) return false;
     // The address is for another tab, which has shared the file already, as with its own upload.
     if (!wishes.get(fileId) && listOwnCacheIds(store.get()).has(fileId)) return false;
     return options.allowFullAutoDownload(info) && httpDownloadQueue.canRunPrefetch();

@@ -134,7 +134,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
   });
   document.addEventListener("visibilitychange", scheduleDrain);
 
-  return { enqueue, promote, abort, isQueuedOrActive, canRunPrefetch, reset };
+  return { enqueue, promote, abort, canRunPrefetch, reset };
 }
 
 export type HttpDownloadQueue = ReturnType<typeof createHttpDownloadQueue>;

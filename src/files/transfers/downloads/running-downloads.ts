@@ -6,7 +6,7 @@ import type { StreamOutcome } from "../../../core/platform/service-worker/protoc
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
 import type { FileWishes } from "../file-wishes";
-import { findFileLine, findTransfer, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
+import { findTransfer, isFileHeld, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { triggerBrowserDownload } from "./browser-download";
@@ -143,13 +143,11 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     const state = store.get();
     const download = downloadByFileId.get(fileId);
     const file = download ?? resolveFileMeta(state, fileId);
-    const record = findTransfer(state, fileId);
-    const { direction } = record ?? resolveFileOrigin(state, fileId);
-    // A file whose message was deleted meanwhile must not come back as an error.
-    const isHeld = record !== undefined || findFileLine(state, fileId) !== undefined;
+    const { direction } = findTransfer(state, fileId) ?? resolveFileOrigin(state, fileId);
     const { asked, found } = abandon(fileId, streamError);
     // An own file's record tells how its upload went.
-    if (direction === "in" && isHeld && (asked || download)) records.put(fileId, file, { status: "error", error });
+    if (direction === "in" && isFileHeld(state, fileId) && (asked || download))
+      records.put(fileId, file, { status: "error", error });
     else records.restore(fileId, found);
     if (asked) store.set({ status: `Ошибка файла: ${error}` });
   }
