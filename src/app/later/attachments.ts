@@ -2,7 +2,7 @@ import { createAttachButtonFeature } from "../../files/attach/attach-button";
 import { createComposerFileDropFeature } from "../../files/attach/composer-file-drop";
 import { createFileSendModalFeature } from "../../files/attach/file-send-modal";
 import type { AppContext } from "../app-context";
-import { loadRecordersWhenIdle } from "./recorders";
+import { loadRecordersWhenIdle } from "./recorders-loader";
 
 /** The ways in which a file gets from the composer to the upload queue. */
 export function wireAttachments({ store, layout, features, showToast }: AppContext) {

@@ -8,14 +8,14 @@ import type { AppContext } from "../app-context";
 import type { OpenChatFeatures } from "../features";
 import { wireAttachments } from "./attachments";
 import { wireBoardEditor } from "./board-editor";
-import { wireChatActions } from "./chat-actions";
+import { wireChatClicks } from "./chat-clicks";
 import { wireSendVariants } from "./send-variants";
 
 /** What nobody can see or press before a chat is drawn. It is fetched after the first screen, in one piece. */
 export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
   wireScrolling(app);
   return {
-    ...wireChatActions(app),
+    ...wireChatClicks(app),
     ...wireSendVariants(app),
     ...wireBoardEditor(app),
     ...wireAttachments(app),

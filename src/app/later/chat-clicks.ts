@@ -2,10 +2,10 @@ import { createChatClickFeature } from "../../chat/actions/chat-clicks";
 import { createChatClickGuard } from "../../chat/gestures/click-guard";
 import { createChatSelectionFeature } from "../../chat/selection/chat-selection";
 import type { AppContext } from "../app-context";
-import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "./chat-action-sets";
+import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "./chat-actions-loader";
 
 /** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
-export function wireChatActions(app: AppContext) {
+export function wireChatClicks(app: AppContext) {
   const { store, layout, media, features, markUserActivity } = app;
   const chatClickGuard = createChatClickGuard();
   const chatSelectionFeature = createChatSelectionFeature({ store });
