@@ -9,21 +9,27 @@ const HTML = `<!doctype html><html><body>${SCRIPT}</body></html>`;
 const SVG = `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="200"><circle r="90"/>${SCRIPT}</svg>`;
 
 /** As "open in a new tab" does with any link, picture or frame. An address that is saved instead aborts the visit. */
-async function visitEveryAddress(page: Page): Promise<void> {
+async function visitEveryAddress(page: Page): Promise<number> {
   const addresses = await page
     .locator('[src^="blob:"], [href^="blob:"], [data-url^="blob:"], img[src^="data:"]')
     .evaluateAll((all) => all.map((each) => each.getAttribute("src") ?? each.getAttribute("href") ?? each.dataset.url));
-  expect(addresses.length).toBeGreaterThan(0);
   const tab = await page.context().newPage();
   for (const address of new Set(addresses)) await tab.goto(address ?? "").catch(() => {});
   await tab.close();
+  return addresses.length;
 }
 
-/** Resolves when the click has ended in a loaded window or in a saved file. */
+/**
+ * Resolves when the click has ended in a loaded window or in a saved file. The bytes of a picture that cannot be drawn
+ * are given up, so it can only be saved anew.
+ */
 async function pressOpen(page: Page, name: string): Promise<void> {
   const opened = page.context().waitForEvent("page");
   const outcome = Promise.any([opened.then((tab) => tab.waitForLoadState()), page.waitForEvent("download")]);
-  await fileRow(page, name).getByText("Открыть", { exact: true }).click();
+  await fileRow(page, name)
+    .getByText(/^(Открыть|Скачать)$/)
+    .first()
+    .click();
   await outcome;
 }
 
@@ -44,7 +50,7 @@ for (const { isDrawn, ...file } of FILES) {
     await openInViewer(page, file.name);
     if (isDrawn) await expect.poll(() => naturalWidth(page.locator(".viewer-img-loaded"))).toBe(320);
     else await expect(page.getByText(/^Не удалось загрузить$|^Если PDF не открылся/)).toBeVisible();
-    await visitEveryAddress(page);
+    expect(await visitEveryAddress(page)).toBeGreaterThan(0);
     await page.keyboard.press("Escape");
 
     await openFilesPage(page);

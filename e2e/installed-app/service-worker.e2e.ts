@@ -42,7 +42,10 @@ test("a new build takes over although one of its files is missing", async ({ pag
   const buildId = await buildRelease(release);
   rmSync(join(release, "icons/icon-512.png"));
   gateway.serveSite(release);
+  // Nobody has touched the page, so it reloads with the new build.
+  const reloaded = page.waitForEvent("load");
   await page.evaluate(() => dispatchEvent(new Event("online")));
+  await reloaded;
 
   await expect.poll(() => builds.at(-1)).toEqual({ buildId });
   const names = async () => (await cacheNames(page)).filter((name) => !name.endsWith("-runtime"));
