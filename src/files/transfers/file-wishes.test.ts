@@ -16,6 +16,7 @@ test.each<[string, Partial<AppState>, object]>([
   ["steps to another file", { modal: viewerOn("f3") }, { fetch: true }],
   ["leaves the chat", { selected: { kind: "dm", id: "300" } }, { fetch: true }],
   ["opens another page", { page: "profile" }, { fetch: true }],
+  ["sees the same file from other bytes", { modal: viewerOn("f1") }, { view: VIEW }],
   ["only hears news", { status: "Скачивание: film.mp4" }, { view: VIEW }],
 ])("a file that is to be shown opens only if the user has not moved on: one who %s", (_, move, wanted) => {
   const store = signedInStore({ selected: PEER, modal: viewerOn("f1") });

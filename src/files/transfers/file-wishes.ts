@@ -3,7 +3,7 @@ import type { FileTransfer } from "../../core/model/files";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
-import { openViewerOf, type PendingFileViewer } from "../viewer/pending-viewer";
+import { type PendingFileViewer, viewedFileOf } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";
 
 /** Without the first three, it is the client that wants the file, for a preview. */
@@ -65,7 +65,7 @@ export function createFileWishes(store: Store) {
 
   // A user who closes the viewer, opens it on another file or leaves the chat or the page no longer waits for it to open.
   const hasMovedOn = createChangeDetector();
-  const readPlace = (state: AppState) => [openViewerOf(state), selectedConversationKey(state), state.page];
+  const readPlace = (state: AppState) => [viewedFileOf(state), selectedConversationKey(state), state.page];
   hasMovedOn(...readPlace(store.get()));
   store.subscribe(() => {
     if (hasMovedOn(...readPlace(store.get()))) callOffView();

@@ -9,9 +9,14 @@ export interface PendingFileViewer extends ViewerSubject {
   fileId: string;
 }
 
-/** What the open viewer shows. Every step to another file gives it a new record. */
 export function openViewerOf({ modal }: AppState): FileViewerModal | null {
   return modal?.kind === "file_viewer" ? modal : null;
+}
+
+/** Names the file that the open viewer shows. Its record changes more often, as when a thumbnail gives way to the file. */
+export function viewedFileOf(state: AppState): string | null {
+  const viewer = openViewerOf(state);
+  return viewer && (viewer.fileId ?? viewer.url);
 }
 
 /** Opens the viewer on the bytes of a finished download, unless another dialog has the screen. */

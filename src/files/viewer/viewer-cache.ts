@@ -2,7 +2,7 @@ import { isVideoFile } from "../../core/format/files/file-kind";
 import type { AppState } from "../../core/model/app-state";
 import type { Store } from "../../core/store";
 import { readCachedCopy, withCachedFile } from "../transfers/cached-copy";
-import { openViewerOf } from "./pending-viewer";
+import { viewedFileOf } from "./pending-viewer";
 import { buildFileViewerModalState, type ViewerSubject } from "./viewer-record";
 
 interface FileViewerCacheOptions {
@@ -12,8 +12,8 @@ interface FileViewerCacheOptions {
 
 /** Whether the user closed the viewer or stepped on, or a dialog such as a call took the screen, during the read. */
 function isScreenLost(before: AppState, now: AppState): boolean {
-  if (openViewerOf(now) !== openViewerOf(before)) return true;
-  return now.modal !== null && now.modal !== before.modal;
+  if (viewedFileOf(now) !== viewedFileOf(before)) return true;
+  return now.modal !== null && now.modal.kind !== "file_viewer" && now.modal !== before.modal;
 }
 
 export function createFileViewerCacheFeature({ store, scheduleSaveFileTransfers }: FileViewerCacheOptions) {

@@ -8,7 +8,7 @@ import { selectedConversationKey } from "../../core/model/state/conversation-key
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
 import { findTransfer } from "../transfers/known-file";
 import { resolveMediaAlbum } from "./media-album";
-import { openViewerOf, type PendingFileViewer } from "./pending-viewer";
+import { type PendingFileViewer, viewedFileOf } from "./pending-viewer";
 import { locateViewedMessage } from "./viewed-message";
 import { createViewerRecovery } from "./viewer-recovery";
 import {
@@ -61,7 +61,7 @@ export function createFileViewerFeature(options: FileViewerOptions) {
 
   async function openFromCacheOrServer(request: PendingFileViewer): Promise<void> {
     const { chatKey, msgIdx, fileId, name, mime } = request;
-    const before = openViewerOf(store.get());
+    const before = viewedFileOf(store.get());
     const ok = await sources.openFromCache(request);
     pushDebugEvent("file.viewer.open.cache", { chatKey, msgIdx, fileId, ok });
     if (ok) {
@@ -69,7 +69,7 @@ export function createFileViewerFeature(options: FileViewerOptions) {
       return;
     }
     // The user may have closed the viewer, or stepped on, while the cache was read.
-    if (openViewerOf(store.get()) !== before) return;
+    if (viewedFileOf(store.get()) !== before) return;
     if (sources.requireServer("file.viewer.open.blocked", { chatKey, msgIdx, fileId })) {
       const reason = isVideoFile(name, mime) ? "direct_open_video_download" : "direct_open_download";
       sources.requestViewerDownload(request, reason);
