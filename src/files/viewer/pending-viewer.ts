@@ -9,7 +9,7 @@ export interface PendingFileViewer extends ViewerSubject {
   fileId: string;
 }
 
-export function openViewerOf({ modal }: AppState): FileViewerModal | null {
+function openViewerOf({ modal }: AppState): FileViewerModal | null {
   return modal?.kind === "file_viewer" ? modal : null;
 }
 
