@@ -32,7 +32,7 @@ const NOW_OR_NEVER_TYPES = [
   "room_clear",
 ] as const;
 
-/** A command whose refusal by `send` is shown as a failure. Having been called undone, it must not go out later. */
+/** Without a connection the user is told that such a command failed, so it must not be kept and sent after a reconnect. */
 export type NowOrNeverFrame = FrameOf<(typeof NOW_OR_NEVER_TYPES)[number]>;
 
 export function isNowOrNever(frame: OutgoingFrame): boolean {
