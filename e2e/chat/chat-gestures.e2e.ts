@@ -1,5 +1,4 @@
 import { expect, type Locator, type Page } from "@playwright/test";
-import type { Room, User } from "../../dev/gateway/data/records";
 import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
@@ -18,14 +17,6 @@ async function centreOf(element: Locator): Promise<[number, number]> {
   return [box.x + box.width / 2, box.y + box.height / 2];
 }
 
-/** The gestures are installed at idle time, together with the keyboard's shortcuts. */
-async function openChatWithGestures(page: Page, chat: User | Room): Promise<void> {
-  await openChat(page, chat);
-  const isHeard = (message: Element) =>
-    !message.dispatchEvent(new MouseEvent("mousedown", { button: 2, bubbles: true, cancelable: true }));
-  await expect.poll(() => page.locator(".chat-lines > .msg").last().evaluate(isHeard)).toBe(true);
-}
-
 async function startSelecting(page: Page, number: number): Promise<void> {
   await text(page, number).click({ button: "right" });
   await page.locator(".ctx-item", { hasText: "Выбрать" }).click();
@@ -39,7 +30,7 @@ function expectSelected(page: Page, numbers: number[]): Promise<void> {
 test("the mouse selects by click, range and drag", async ({ anna, boris, seed, openAs }) => {
   seed.messages(boris, anna, 8);
   const page = await openAs(anna);
-  await openChatWithGestures(page, boris);
+  await openChat(page, boris);
 
   await startSelecting(page, 1);
   await toggle(page, 3).click();
@@ -69,7 +60,7 @@ test("a selection is copied, pinned and deleted", async ({ anna, boris, seed, ga
   const own = seed.message(anna, boris, "Сообщение 2");
   seed.message(boris, anna, "Сообщение 3");
   const page = await openAs(anna, { permissions: ["clipboard-read", "clipboard-write"] });
-  await openChatWithGestures(page, boris);
+  await openChat(page, boris);
 
   await startSelecting(page, 2);
   await barButton(page, "pin").click();
@@ -96,7 +87,7 @@ test("a swipe replies to the message it began on, if it ends far enough", async 
 }) => {
   const [first] = seed.messages(boris, anna, 4);
   const page = await openAs(anna, { phone: true });
-  await openChatWithGestures(page, boris);
+  await openChat(page, boris);
 
   const hesitant = await putFinger(page, ...(await centreOf(text(page, 2))));
   await hesitant.moveBy(96);
@@ -118,7 +109,7 @@ test("a swipe may start right below the sender's name", async ({ anna, boris, se
   const group = seed.group("Клуб", [boris, anna]);
   seed.message(boris, group, "Сообщение 1");
   const page = await openAs(anna, { phone: true });
-  await openChatWithGestures(page, group);
+  await openChat(page, group);
 
   const [x, y] = await centreOf(text(page, 1));
   const finger = await putFinger(page, x - 20, y - 4);
@@ -146,7 +137,7 @@ test("a held finger brings the system's menu in a field, and only ours on a row 
 }) => {
   seed.messages(boris, anna, 2);
   const page = await openAs(anna, { phone: true });
-  await openChatWithGestures(page, boris);
+  await openChat(page, boris);
   const keepsSystemMenu = (element: Locator) =>
     element.evaluate((target) =>
       target.dispatchEvent(new MouseEvent("contextmenu", { button: 0, bubbles: true, cancelable: true })),
@@ -159,7 +150,7 @@ test("a held finger brings the system's menu in a field, and only ours on a row 
 test("a long press opens the menu, which outlives the lifted finger", async ({ anna, boris, seed, openAs }) => {
   seed.messages(boris, anna, 4);
   const page = await openAs(anna, { phone: true });
-  await openChatWithGestures(page, boris);
+  await openChat(page, boris);
 
   const finger = await putFinger(page, ...(await centreOf(text(page, 2))));
   await expect(page.locator(".ctx-menu")).toBeVisible();
@@ -167,11 +158,8 @@ test("a long press opens the menu, which outlives the lifted finger", async ({ a
   await page.locator(".ctx-item", { hasText: "Выбрать" }).tap();
   await expectSelected(page, [2]);
 
-  // Taps on the lines count again once the press's own click can no longer come.
-  await expect(async () => {
-    await text(page, 4).tap();
-    expect(await page.locator(".msg-selected").count()).toBe(2);
-  }).toPass();
+  await text(page, 4).tap();
+  await expectSelected(page, [2, 4]);
 });
 
 test("the pinned bar leads to a message that is not loaded yet", async ({ anna, boris, seed, openAs }) => {

@@ -10,13 +10,10 @@ const counter = (page: Page) => page.locator(".chat-search-count");
 const line = (page: Page, text: string) => page.locator(".chat-lines").getByText(text);
 const noonOf = (day: number) => Date.UTC(2024, 2, day, 12) / 1000;
 
-/** The hotkeys arrive when the page is first idle, so an early press is repeated. */
 async function openSearch(page: Page, peer: User): Promise<void> {
   await openChat(page, peer);
-  await expect(async () => {
-    await page.keyboard.press("Control+f");
-    await expect(field(page)).toBeVisible({ timeout: 500 });
-  }).toPass();
+  await page.keyboard.press("Control+f");
+  await expect(field(page)).toBeVisible();
 }
 
 test("hits are stepped through by keys, arrows, filter and list", async ({ anna, boris, seed, openAs }) => {

@@ -97,10 +97,8 @@ for (const [failure, fail] of failures) {
     await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
     // Without a connection the click is refused.
-    await expect(async () => {
-      await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
-      await expect(stateChip(sender)).not.toHaveText("Ошибка", { timeout: 1000 });
-    }).toPass();
+    await expect(sender.locator(".chat:not([aria-busy])")).toBeVisible();
+    await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
     expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
     for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);
   });

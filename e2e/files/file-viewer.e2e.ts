@@ -10,10 +10,14 @@ const level = (page: Page) => page.locator(".viewer-zoom-level");
 const scrollLeft = (page: Page) => page.locator(".viewer-img-scroll").evaluate((scroller) => scroller.scrollLeft);
 const fullPicture = (page: Page) => expect.poll(() => naturalWidth(page.locator(".viewer-img-loaded"))).toBe(1280);
 
-test("a mouse steps through an album, zooms, pans and jumps to the message", async ({ anna, boris, seed, openAs }) => {
+test("a mouse jumps to the message, steps through an album, zooms and pans", async ({ anna, boris, seed, openAs }) => {
   for (const name of ALBUM) await seed.picture(boris, anna, { name });
   const page = await openAs(anna);
   await openChat(page, boris);
+  await openInViewer(page, "a.jpg");
+  await viewer(page).getByRole("button", { name: "Перейти к сообщению" }).click();
+  await expect(viewer(page)).toBeHidden();
+
   await openInViewer(page, "a.jpg");
   await expect(counter(page)).toHaveText("Фото 1 из 3");
   await page.locator(".viewer-switcher-btn-next").click();
@@ -40,13 +44,8 @@ test("a mouse steps through an album, zooms, pans and jumps to the message", asy
   await level(page).click();
   await expect(page.locator(".viewer-zoom-out")).toBeDisabled();
 
-  await viewer(page).getByRole("button", { name: "Перейти к сообщению" }).click();
+  await page.mouse.click(100, 150);
   await expect(viewer(page)).toBeHidden();
-  await openInViewer(page, "a.jpg");
-  await expect(async () => {
-    await page.mouse.click(100, 150);
-    await expect(viewer(page)).toBeHidden({ timeout: 200 });
-  }).toPass();
 });
 
 test("a finger swipes through an album, pinches and pans", async ({ anna, boris, seed, openAs }) => {

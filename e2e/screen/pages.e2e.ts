@@ -107,10 +107,8 @@ test("a group is created from its form, which incoming frames leave alone", asyn
   await expect(page.locator("#group-members-chips > *")).toHaveCount(1);
   expect(gateway.received("group_create")).toEqual([]);
 
-  await expect(async () => {
-    await page.keyboard.press("Enter");
-    await expect(page.locator(".page-create")).toBeHidden({ timeout: 1000 });
-  }).toPass();
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".page-create")).toBeHidden();
   expect(gateway.received("group_create")).toMatchObject([{ name: "Поход", rules: "Без опозданий" }]);
 });
 

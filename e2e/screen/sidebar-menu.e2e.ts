@@ -78,10 +78,9 @@ test("on a phone a long press opens a sheet and a swipe turns the tab", async ({
   await expectInViewport(chatRow(page, boris.id));
   const middle = await chatRow(page, boris.id).evaluate((it) => it.getBoundingClientRect().top + it.clientHeight / 2);
 
-  await expect(async () => {
-    const finger = await putFinger(page, 250, middle);
-    await expect(menu(page)).toBeVisible({ timeout: 1000 }).finally(finger.lift);
-  }).toPass();
+  const press = await putFinger(page, 250, middle);
+  await expect(menu(page)).toBeVisible();
+  await press.lift();
   await expect(menu(page)).toHaveAttribute("data-menu-layout", "compact-sheet");
   await expectInViewport(menu(page));
   await menu(page).getByRole("button", { name: "Закрыть" }).tap();

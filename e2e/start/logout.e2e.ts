@@ -9,11 +9,8 @@ import { PASSWORD } from "../support/test-gateway";
 const farewell = (page: Page) => page.getByRole("dialog", { name: "Выход" });
 
 async function logOut(page: Page): Promise<void> {
-  // The hotkeys are loaded when the browser is idle.
-  await expect(async () => {
-    await page.keyboard.press("F10");
-    await expect(farewell(page)).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await page.keyboard.press("F10");
+  await expect(farewell(page)).toBeVisible();
 }
 
 /** All that the page holds, hidden elements and the values of fields included. */

@@ -3,12 +3,9 @@ import { expect, type Locator, type Page } from "@playwright/test";
 export const menu = (page: Page) => page.locator(".ctx-menu");
 export const menuItem = (page: Page, id: string) => menu(page).locator(`[data-item-id="${id}"]`);
 
-/** The gestures arrive when the page is first idle, so an early right click is repeated. */
 export async function openMenuOn(target: Locator): Promise<void> {
-  await expect(async () => {
-    if (await menu(target.page()).isHidden()) await target.click({ button: "right", timeout: 1000 });
-    await expect(menu(target.page())).toBeVisible({ timeout: 500 });
-  }).toPass();
+  await target.click({ button: "right" });
+  await expect(menu(target.page())).toBeVisible();
 }
 
 export async function chooseFromMenu(target: Locator, itemId: string): Promise<void> {

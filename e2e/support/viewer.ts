@@ -8,11 +8,8 @@ export async function openInViewer(page: Page, name: string): Promise<void> {
 }
 
 export async function openFilesPage(page: Page): Promise<void> {
-  // The hotkeys are installed at idle time.
-  await expect(async () => {
-    await page.keyboard.press("F7");
-    await expect(page.locator(".page-files")).toBeVisible({ timeout: 2000 });
-  }).toPass();
+  await page.keyboard.press("F7");
+  await expect(page.locator(".page-files")).toBeVisible();
 }
 
 export function naturalWidth(image: Locator): Promise<number> {

@@ -7,6 +7,7 @@ import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
 import { installStoreRenderLoop } from "./render-loop";
 import { fadeSplash } from "./splash";
+import { installHotkeys } from "./start/navigation/hotkeys";
 import { createNavigationDeferredLoader } from "./start/navigation/navigation-deferred-loader";
 import { installStoreSyncWatchers } from "./store-watchers";
 
@@ -40,6 +41,7 @@ export function finishAppBoot(app: AppContext): void {
   });
   redraw();
 
+  installHotkeys(app);
   deferred.startDeferredBoot();
   features.pwaUpdateFeature.startDeferredBoot();
   features.desktopUpdates.start();

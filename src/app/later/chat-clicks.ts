@@ -4,10 +4,10 @@ import { createChatSelectionFeature } from "../../chat/selection/chat-selection"
 import type { AppContext } from "../app-context";
 import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from "./chat-actions-loader";
 
-/** Selecting messages, and what clicks inside the open chat do. The gestures follow at idle time. */
+/** Selecting messages, and what clicks inside the open chat do. */
 export function wireChatClicks(app: AppContext) {
   const { store, layout, media, features, markUserActivity } = app;
-  const chatClickGuard = createChatClickGuard();
+  const chatClickGuard = createChatClickGuard(layout.chat);
   const chatSelectionFeature = createChatSelectionFeature({ store });
   const chatSurfaceActions = createChatSurfaceDeferredLoader(app);
 

@@ -1,4 +1,5 @@
 import { createAuxMounts } from "../../chat/bars/aux-mounts";
+import { installMessageGestures } from "../../chat/gestures/message-gestures";
 import { createChatScrollFeature } from "../../chat/host/chat-scroll";
 import { type ChatRenderer, createChatRenderer } from "../../chat/render-chat";
 import { preloadChatSurfaces } from "../../chat/surfaces";
@@ -14,8 +15,10 @@ import { wireSendVariants } from "./send-variants";
 /** What nobody can see or press before a chat is drawn. It is fetched after the first screen, in one piece. */
 export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
   wireScrolling(app);
+  const chatClicks = wireChatClicks(app);
+  installGestures(app, chatClicks);
   return {
-    ...wireChatClicks(app),
+    ...chatClicks,
     ...wireSendVariants(app),
     ...wireBoardEditor(app),
     ...wireAttachments(app),
@@ -36,6 +39,22 @@ function wireScrolling({ store, layout, features }: AppContext): void {
     maybeAutoFillHistoryViewport: historyFeature.maybeFillViewport,
     scheduleAutoFetchVisiblePreviews: features.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews,
   }).install();
+}
+
+type GestureParts = Pick<OpenChatFeatures, "chatClickGuard" | "chatSelectionFeature">;
+
+/** Before the first line is drawn, or a press on it could come too early. */
+function installGestures({ store, layout, media, features }: AppContext, chatClicks: GestureParts): void {
+  installMessageGestures({
+    store,
+    layout,
+    coarsePointerMq: media.coarsePointerMq,
+    clickGuard: chatClicks.chatClickGuard,
+    selection: chatClicks.chatSelectionFeature,
+    scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
+    setMsgContextSelection: features.contextMenuFeature.setMsgContextSelection,
+    openContextMenu: features.contextMenuFeature.openContextMenu,
+  });
 }
 
 function buildRenderer({ store, layout }: AppContext, limits: VirtualLimits): ChatRenderer {

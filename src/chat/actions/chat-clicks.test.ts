@@ -22,7 +22,7 @@ function chatColumn(state: Partial<AppState> = {}) {
       calls.push([name, ...args.filter((arg) => !(arg instanceof Element))]) > 0;
   /** Stands in for a whole feature, noting whichever of its methods is called. */
   const feature = <Feature extends object>() => membersOnDemand<Feature>(note);
-  const clickGuard = createChatClickGuard();
+  const clickGuard = createChatClickGuard(layout.chat);
 
   createChatClickFeature({
     store,
@@ -100,11 +100,14 @@ test.each<[string, Attributes, Partial<AppState>, unknown[][]]>([
   expect(calls).toEqual(expected);
 });
 
-test("the click that ends a gesture does nothing, even on a picture", () => {
-  const { calls, clickGuard, clickInFirstLine } = chatColumn();
+test("the click that ends a gesture does nothing, even on a picture, while the next press counts at once", () => {
+  const { layout, calls, clickGuard, clickInFirstLine } = chatColumn();
   clickGuard.suppressChatClickFor(800);
   clickInFirstLine("open-file-viewer", { "data-file-id": "f" });
   expect(calls).toEqual([]);
+  layout.chatHost.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  clickInFirstLine("open-file-viewer", { "data-file-id": "f" });
+  expect(calls).toHaveLength(1);
 });
 
 test("the selection bar cancels and acts, but not through a disabled button", () => {

@@ -24,7 +24,7 @@ function chatOfTwo(firstText = "first") {
     store,
     layout: { chat, chatHost: chat },
     coarsePointerMq: { matches: false },
-    clickGuard: createChatClickGuard(),
+    clickGuard: createChatClickGuard(chat),
     selection: createChatSelectionFeature({ store }),
     scheduleFocusComposer: vi.fn(),
   });

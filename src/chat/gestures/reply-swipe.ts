@@ -40,8 +40,7 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
 
   function onPointerDown(press: PointerEvent): void {
     const state = store.get();
-    if (press.pointerType === "mouse" || press.button !== 0) return;
-    if (state.editing || clickGuard.isChatClickSuppressed()) return;
+    if (press.pointerType === "mouse" || press.button !== 0 || state.editing) return;
     // Browsers hand a touch to any button near it, and in a short bubble the sender's name is always near.
     const held = closestToTarget(pointedAt(press), CONTROLS) ? null : findMessageAt(state, press);
     const line = closestToTarget(press, ".msg");

@@ -1,19 +1,30 @@
 import { scheduleIdle } from "../../../core/async/idle";
 import { asyncCommands, deferredCommands } from "../../../core/async/lazy-module";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
+import { findSidebarRow } from "../../../features/menus/gestures/sidebar-row";
 import type { AppContext } from "../../app-context";
 
 /** The context menus and what their items do. The first screen needs neither. */
 export function wireMenus(app: AppContext) {
-  const { store, markUserActivity } = app;
+  const { root, store, markUserActivity } = app;
 
   const menus = recoverableModule("context_menu", async () => {
     const { createContextMenuFeature } = await import("../../../features/menus/context-menu");
     return createContextMenuFeature({ store, markUserActivity });
   });
   scheduleIdle(menus.preload);
+  const contextMenuFeature = deferredCommands(menus);
+
+  // The sidebar's gestures keep these events to themselves, but are loaded later than its rows can be pressed.
+  root.addEventListener("contextmenu", (event) => {
+    const row = findSidebarRow(event);
+    if (!row) return;
+    event.preventDefault();
+    contextMenuFeature.openContextMenu(row.target, event.clientX, event.clientY);
+  });
+
   return {
-    contextMenuFeature: deferredCommands(menus),
+    contextMenuFeature,
     contextMenuActionsFeature: createContextMenuActionsLoader(app),
   };
 }

@@ -3,7 +3,7 @@ import { deferredCommands } from "../../../core/async/lazy-module";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../../app-context";
 
-/** Stands in for the hotkeys, the gestures and the pages' actions, which the first screen can do without. */
+/** Stands in for the gestures of the sidebar and the actions of the pages, which the first screen can do without. */
 export function createNavigationDeferredLoader(app: AppContext) {
   const deferred = recoverableModule("navigation_deferred", async () => {
     const { wireNavigationDeferred } = await import("../../later/navigation-deferred");

@@ -5,6 +5,9 @@ export function createDeadline() {
     arm(ms: number): void {
       until = Date.now() + ms;
     },
+    end(): void {
+      until = 0;
+    },
     isAhead: () => Date.now() < until,
   };
 }
