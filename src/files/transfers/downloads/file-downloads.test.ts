@@ -403,6 +403,17 @@ describe("streams", () => {
     expect([posted().includes("PWA_STREAM_CHUNK"), reportIncident.mock.calls]).toEqual([false, []]);
   });
 
+  test("a save through the socket that is called off is not complete when the server has sent the rest", async () => {
+    const { receive, record, end } = await savingLarge(() => stubFetch(() => emptyResponse(404)));
+    receive("file_download_begin", REPORT);
+    receive("file_chunk", { data: btoa("01234") });
+    expect(record()?.status).toBe("downloading");
+    end("cancelled");
+    receive("file_chunk", { data: btoa("56789") });
+    receive("file_download_complete");
+    expect(record()?.status).toBe("offering");
+  });
+
   test("a worker whose stream waits for bytes is kept awake", async () => {
     const { posted } = await savingLarge(neverAnswer);
     await settle(20_000);

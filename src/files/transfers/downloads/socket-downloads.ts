@@ -62,15 +62,8 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
     downloads.fail(fileId, "stream_failed", "stream_post_failed");
   }
 
-  /** Another tab has received the file. That overturns neither an error nor a request of this tab's user. */
-  function noteForeignEnd(fileId: string): void {
-    if (wishes.isAsked(fileId) || findTransfer(store.get(), fileId)?.status === "error") return;
-    downloads.updateRecord(fileId, { status: "complete", progress: 100 });
-  }
-
   function end(fileId: string): void {
     const download = downloads.get(fileId);
-    if (!download) noteForeignEnd(fileId);
     if (download?.channel !== "socket") return;
     const { size, received } = download;
     pushDebugEvent("file.download.complete", { fileId, received, status: "legacy" });
