@@ -1,4 +1,4 @@
-import { isVideoNoteName, normalizeMime } from "../../core/format/files/file-kind";
+import { isVideoNoteName, lowerCaseMime } from "../../core/format/files/file-kind";
 import { getCachedLocalMediaAspectRatio, getCachedMediaAspectRatio } from "./aspect-cache";
 import type { AttachmentInfo } from "./attachment-info";
 
@@ -17,7 +17,7 @@ export function isStickerCandidate(
   { isImage, name, size, mime }: Pick<AttachmentInfo, "isImage" | "name" | "size" | "mime">,
   ratio: number | null,
 ): boolean {
-  const isWebp = normalizeMime(mime) === "image/webp" || name.toLowerCase().endsWith(".webp");
+  const isWebp = lowerCaseMime(mime) === "image/webp" || name.toLowerCase().endsWith(".webp");
   return isImage && isWebp && ratio !== null && isNearSquare(ratio) && size > 0 && size <= MAX_STICKER_BYTES;
 }
 

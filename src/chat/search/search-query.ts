@@ -1,6 +1,6 @@
 // The query language of the in-chat search and of the search page: words, "from:name" and "#tag".
 
-import { fileExtension, normalizeMime } from "../../core/format/files/file-kind";
+import { fileExtension, lowerCaseMime } from "../../core/format/files/file-kind";
 import { collapseWhitespace } from "../../core/format/message-preview";
 
 const SENDER_WORD = /^(?:from|от):(.+)$/i;
@@ -47,6 +47,6 @@ export function parseSearchDateRange(text: string): { start: number; end: number
 
 /** Which filter an audio file belongs to: recorders write Opus, music comes in other formats. */
 export function audioSearchFlag(name: string, mime: string | null | undefined): "voice" | "music" {
-  const isVoice = /opus|ogg/.test(normalizeMime(mime)) || VOICE_EXTENSIONS.includes(fileExtension(name.toLowerCase()));
+  const isVoice = /opus|ogg/.test(lowerCaseMime(mime)) || VOICE_EXTENSIONS.includes(fileExtension(name.toLowerCase()));
   return isVoice ? "voice" : "music";
 }

@@ -1,4 +1,4 @@
-import { normalizeMime } from "../../core/format/files/file-kind";
+import { lowerCaseMime } from "../../core/format/files/file-kind";
 import { requireConnected, requireThat } from "../../core/guards";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { nowMs } from "../../core/platform/clock";
@@ -21,7 +21,7 @@ interface ComposerFileDropOptions {
 
 export function nameClipboardFile(file: File): File {
   if (file.name.trim()) return file;
-  const subtype = /\/([^+;]+)/.exec(normalizeMime(file.type))?.[1];
+  const subtype = /\/([^+;]+)/.exec(lowerCaseMime(file.type))?.[1];
   const extension = subtype ? `.${EXTENSION_BY_SUBTYPE.get(subtype) ?? subtype}` : "";
   const { type, lastModified } = file;
   return new File([file], `clipboard-${nowMs()}${extension}`, { type, lastModified: lastModified || nowMs() });

@@ -1,5 +1,6 @@
 import { pushDebugError, pushDebugEvent } from "../../core/diagnostics/debug-events";
-import { asPositiveInteger, asRecord, asText } from "../../core/readers";
+import { isQuotaError } from "../../core/platform/storage";
+import { asPositiveInteger } from "../../core/readers";
 import { loadFileBlobIndex, removeFileBlobIndexEntries, upsertFileBlobIndexEntry } from "./blob-index";
 import { openBlobShelf } from "./blob-shelf";
 import { evictFileBlobCache } from "./cache-removal";
@@ -38,11 +39,6 @@ function entryHeaders(meta: CachedFileMeta): Record<string, string> {
     if (value) headers[HEADERS[field]] = String(value);
   }
   return headers;
-}
-
-function isQuotaError(error: unknown): boolean {
-  const { name, message } = asRecord(error);
-  return name === "QuotaExceededError" || /quota/i.test(asText(message));
 }
 
 /** Stores a file or a thumbnail. When the device refuses, old entries make room for one more attempt. */

@@ -35,7 +35,8 @@ const KEYWORDS: Record<MediaKind, RegExp> = {
   ),
 };
 
-export function normalizeMime(mime: Mime): string {
+/** The type with its parameters, which tell a voice note from a video; empty when there is none. */
+export function lowerCaseMime(mime: Mime): string {
   return mime?.trim().toLowerCase() ?? "";
 }
 
@@ -47,7 +48,7 @@ const UNTYPED_MIMES = ["", "application/octet-stream"];
 const ADDRESS = /^(?:[a-z][a-z\d+.-]*:\/\/|blob:|\/)/i;
 
 function isPdfMime(mime: Mime): boolean {
-  return /^application\/pdf$|\+pdf$/.test(normalizeMime(mime));
+  return /^application\/pdf$|\+pdf$/.test(lowerCaseMime(mime));
 }
 
 /** The name, or the last path segment of an address, in lower case. */
@@ -70,14 +71,14 @@ export function detectDocumentKind(name: string, mime: Mime): DocumentKind | nul
 
 function guessFromKeywords(name: string, mime: Mime): MediaKind | undefined {
   // Words in the name are only a guess: "scan_001.pdf" is a document, and a typed "video_player.js" a script.
-  if (!UNTYPED_MIMES.includes(normalizeMime(mime)) || detectDocumentKind(name, mime)) return undefined;
+  if (!UNTYPED_MIMES.includes(lowerCaseMime(mime)) || detectDocumentKind(name, mime)) return undefined;
   const base = fileBaseName(name);
   return MEDIA_KINDS.find((kind) => KEYWORDS[kind].test(base));
 }
 
 /** Asks, from the surest to the least sure: the media type, the extension, words in the name, the hint. */
 export function detectFileKind(name: string, mime: Mime, hint?: string | null): FileKind {
-  const type = normalizeMime(mime);
+  const type = lowerCaseMime(mime);
   const base = fileBaseName(name);
   if (UNDRAWN_IMAGE_MIME.test(type)) return "file";
   return (
