@@ -153,6 +153,24 @@ describe("messages whose bytes arrive after their socket was closed", () => {
   });
 });
 
+test("a look at the history that the end of the session cut short does not count after the next sign-in", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("hi");
+  server.drop();
+  server.serveLate();
+  await vi.advanceTimersByTimeAsync(1000);
+  for (const _ of ["the socket opens", "the user signs in"]) {
+    server.serve(1);
+    await settle();
+  }
+  server.endSession();
+  await run(1000);
+  tab.signIn();
+  await run(45_000);
+  expect([server.texts(), ownLines(tab)]).toEqual([["hi"], ["hi: 1"]]);
+});
+
 describe("a message that is accepted without an id", () => {
   test.each(["a later report", "its row in the history"])("gets the id from %s, on the same line", async (source) => {
     const { server, openTab, exchange, run } = simulateBrowser();

@@ -18,6 +18,7 @@ export function frameServices(store: Store, send: Send): TestServices {
       catchUp: async () => false,
       savers: { adoptOutbox() {}, scheduleSaveOutbox() {} },
     }),
+    onSessionLost() {},
     heldUpTo: () => 0,
   };
 }

@@ -36,6 +36,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     send,
     resetAccount: features.logoutFeature.resetAccount,
     delivery: features.delivery,
+    onSessionLost,
     heldUpTo: features.historyFeature.heldUpTo,
   };
 
@@ -49,14 +50,18 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     features.outboxFeature.drainOutbox();
   }
 
-  function onDisconnected({ detail }: ConnectionStatus): void {
+  function onSessionLost(): void {
     singleRequests.forgetAll();
     lostChanges.onDisconnect();
-    features.authFeature.onDisconnected();
     features.historyFeature.onDisconnect();
     features.readReceiptsFeature.onDisconnect();
     features.delivery.onSocketLost();
     features.outboxFeature.onDisconnect();
+  }
+
+  function onDisconnected({ detail }: ConnectionStatus): void {
+    features.authFeature.onDisconnected();
+    onSessionLost();
     // A tab that hands the connection over closes it in order, and nothing is lost.
     onChatPrefsDisconnect(store, { isLoss: detail !== "handoff" });
   }

@@ -8,7 +8,9 @@ export interface FrameServices {
   send: Send;
   /** Saves and then forgets everything of the signed-in user, as a logout does, but tells nobody. */
   resetAccount: () => void;
-  delivery: Pick<Delivery, "onAccepted" | "onRefused" | "onSocketLost" | "checkAll">;
+  delivery: Pick<Delivery, "onAccepted" | "onRefused" | "checkAll">;
+  /** Whatever the server has not answered in this session, it never will. */
+  onSessionLost: () => void;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
 }

@@ -66,8 +66,16 @@ function startTab(pageId: string, account: { id: string }) {
     ...frameServices(store, send),
     resetAccount,
     delivery,
+    onSessionLost,
     heldUpTo: history.heldUpTo,
   };
+
+  function onSessionLost(): void {
+    history.onDisconnect();
+    delivery.onSocketLost();
+    outboxFeature.onDisconnect();
+  }
+
   const { gateway } = createGatewayConnection({
     store,
     pageId,
@@ -76,11 +84,7 @@ function startTab(pageId: string, account: { id: string }) {
     onAuthed: outboxFeature.drainOutbox,
     noteAnswer: nothing,
     handleSignInAnswer: never,
-    onDisconnected() {
-      history.onDisconnect();
-      delivery.onSocketLost();
-      outboxFeature.onDisconnect();
-    },
+    onDisconnected: onSessionLost,
     sendTracker: delivery,
     onLogoutElsewhere: nothing,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,

@@ -18,6 +18,9 @@ export function simulateServer() {
   const sockets = stubSockets();
   const messages: ServerMessage[] = [];
   const refusedTexts = new Set<string>();
+  const signedOut = new Set<FakeSocket>();
+  /** Came after the end of a session that the client had not heard of. */
+  const unheardTexts = new Set<string>();
   const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false };
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
 
@@ -54,7 +57,11 @@ export function simulateServer() {
   }
 
   function answer(frame: GatewayMessage): GatewayMessage[] {
-    if (frame.type === "auth") session.userId = asText(frame.id);
+    if (frame.type === "auth") {
+      session.userId = asText(frame.id);
+      signedOut.delete(session.socket);
+    }
+    if (!session.userId) unheardTexts.add(asText(frame.text));
     if (!session.userId) return [{ type: "error", message: "not_authorized" }];
     if (frame.type === "auth") return [{ type: "auth_ok", id: session.userId }];
     if (frame.type === "send") return [store(frame)];
@@ -86,7 +93,7 @@ export function simulateServer() {
   function serveLate(): void {
     const { userId, answers } = current();
     for (const socket of sockets.all) {
-      if (socket.readyState <= FakeSocket.OPEN) continue;
+      if (socket.readyState <= FakeSocket.OPEN || signedOut.has(socket)) continue;
       for (const frame of socket.written.splice(0)) {
         if (frame.type !== "send") continue;
         const { id } = store(frame, SELF_ID);
@@ -98,6 +105,7 @@ export function simulateServer() {
   return {
     messages,
     refusedTexts,
+    unheardTexts,
     faults,
     serve,
     deliver,
@@ -107,12 +115,16 @@ export function simulateServer() {
       const ts = Date.now() / 1000;
       messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat: PEER_ID, text, frame: { type: "send" } });
     },
+    /** Whether the message is here, or on its way on some socket. */
+    hasReceivedOrMay: (text: string) =>
+      [...messages, ...sockets.all.flatMap(({ written }) => written)].some((frame) => frame.text === text),
     texts: () => messages.map(({ text }) => text),
     push: (frame: GatewayMessage) => current().socket.readyState === FakeSocket.OPEN && session.socket.push(frame),
     loseAnswer: () => void current().answers.shift(),
     /** The socket stays open, signed out. */
     endSession(): void {
       current().userId = "";
+      signedOut.add(session.socket);
       session.answers.push({ type: "session_replaced" });
     },
     /** Whatever is on the wire, in either direction, is lost. */

@@ -73,15 +73,15 @@ export const authHandlers = {
     patch((state) => withAuthModal(state, { status, message: status }));
   },
 
-  session_replaced(_, { patch, delivery }) {
+  session_replaced(_, { patch, onSessionLost }) {
     blockSessionResume();
-    // What is still on its way will be turned down in words that name no message, while the socket lives on.
-    delivery.onSocketLost();
     patch((state) => ({
       ...withSessionEnded(state, loadRememberedUserId()),
       authed: false,
       status: "Эта сессия уже активна в другом окне. Чтобы продолжить здесь, войдите ещё раз.",
     }));
+    // The socket lives on. But it brings no more news, and turns down what is on its way in words that name no request.
+    onSessionLost();
   },
 } satisfies FrameHandlers;
 
