@@ -206,6 +206,26 @@ describe("a waiting message that leaves the shared outbox", () => {
     expect(ownLines(await openTab())).toEqual([]);
   });
 
+  test.each([
+    ["still waits", inAnHour, 0],
+    ["was lost on the way", () => ({}), 5000],
+  ])(
+    "because it was cancelled right after another tab had written it is not sent when it %s",
+    async (_, options, ms) => {
+      const { server, openTab, run, settle } = simulateBrowser();
+      const [first, second] = [await openTab(), await openTab()];
+      first.say("no", options());
+      await settle();
+      await vi.advanceTimersByTimeAsync(ms);
+      server.drop();
+      await vi.advanceTimersByTimeAsync(200);
+      second.store.set((state) => withoutLines(state, PEER_KEY, second.lines()));
+      second.savers.flushSaveOutbox();
+      await run(3_700_000);
+      expect([server.texts(), ownLines(first), ownLines(second)]).toEqual([[], [], []]);
+    },
+  );
+
   test("because newer ones have pushed it out shows as failed in all", async () => {
     const { openTab, run } = simulateBrowser();
     const [first, second] = [await openTab(), await openTab()];

@@ -1,11 +1,12 @@
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
 import type { ChatTarget } from "../core/model/chat-target";
-import { conversationKey } from "../core/model/chat-target";
+import { conversationKey, roomKey } from "../core/model/chat-target";
 import { DAY_MS } from "../core/units";
+import { withoutLines } from "../persistence/messages/local-removal";
 import { listOutbox } from "../persistence/outbox/outbox-records";
 import { setPageHidden } from "../testing/fakes/fake-tabs";
-import { PEER_ID } from "../testing/messages";
+import { PEER_ID, PEER_KEY } from "../testing/messages";
 import { type SimulatedTab, simulateBrowser } from "../testing/simulation/simulated-browser";
 
 const RUNS = Number(process.env.MODEL_RUNS ?? 60);
@@ -35,6 +36,8 @@ const anyStep = fc.oneof(
   step(5, { kind: kind("hide", "arrive_late", "show") }),
   step(3, { kind: kind("reload", "crash", "close"), tab }),
   step(2, { kind: kind("history"), tab, target }),
+  step(3, { kind: kind("call_off"), tab, pick: fc.nat(9) }),
+  step(2, { kind: kind("end_session", "sign_in") }),
 );
 type Step = typeof anyStep extends fc.Arbitrary<infer Value> ? Value : never;
 type SendStep = Extract<Step, { reply: boolean }>;
@@ -44,6 +47,8 @@ async function play(steps: Step[]) {
   const { server } = browser;
   const sent: (SendStep & { text: string; author: SimulatedTab })[] = [];
   const shownAsFailed = new Set<string>();
+  /** What the user has deleted before the server had it, with whether it was on its way there. */
+  const calledOff = new Map<string, boolean>();
   const tabs: (SimulatedTab | null)[] = [start(), start()];
   const openTabs = () => tabs.filter((open) => open !== null);
   let stalledMs = 0;
@@ -77,6 +82,15 @@ async function play(steps: Step[]) {
     if (author?.say(text, { target: step.target, mode, scheduleAt, replyDraft })) sent.push({ ...step, text, author });
   }
 
+  function callOff(author: SimulatedTab | null | undefined, pick: number): void {
+    const waiting = author?.lines().filter(({ id, localId }) => !id && localId) ?? [];
+    const line = waiting[pick % waiting.length];
+    if (!author || !line) return;
+    calledOff.set(line.text, server.hasReceivedOrMay(line.text));
+    author.store.set((state) => withoutLines(state, line.room ? roomKey(line.room) : PEER_KEY, [line]));
+    author.savers.flushSaveOutbox();
+  }
+
   function take(step: Step): unknown {
     switch (step.kind) {
       case "serve":
@@ -97,6 +111,12 @@ async function play(steps: Step[]) {
         return server.serveLate();
       case "presence":
         return setPeerOnline(!server.faults.peerOnline);
+      case "call_off":
+        return callOff(tabs[step.tab], step.pick);
+      case "end_session":
+        return server.endSession();
+      case "sign_in":
+        return openTabs()[0]?.signIn();
       case "history":
         return tabs[step.tab]?.history.requestHistory(step.target, { force: true });
       case "reload":
@@ -116,24 +136,32 @@ async function play(steps: Step[]) {
   }
   setPageHidden(false);
   tabs[0] ??= start();
+  await browser.run(1000);
+  if (!tabs[0].store.get().authed) tabs[0].signIn();
   await browser.run(SETTLE_MS);
   setPeerOnline(true);
   await browser.run(SETTLE_MS / 5);
-  return { server, sent, shownAsFailed, tabs: openTabs() };
+  return { server, sent, shownAsFailed, calledOff, tabs: openTabs() };
 }
 
-function check({ server, sent, shownAsFailed, tabs }: Awaited<ReturnType<typeof play>>): void {
+function check({ server, sent, shownAsFailed, calledOff, tabs }: Awaited<ReturnType<typeof play>>): void {
   const copiesOf = (text: string) => server.messages.filter((message) => message.text === text);
-  const stillWaiting = sent.filter((message) => message.kind === "next_year").map(({ text }) => text);
+  const stillWaiting = sent
+    .filter(({ kind, text }) => kind === "next_year" && !calledOff.has(text))
+    .map(({ text }) => text);
 
   for (const { text, reply } of sent) {
     const failed = server.refusedTexts.has(text) && shownAsFailed.has(text) && copiesOf(text).length === 0;
     if (stillWaiting.includes(text)) expect(copiesOf(text), `${text} went early`).toEqual([]);
+    else if (calledOff.has(text))
+      expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(calledOff.get(text) ? 1 : 0);
     else if (!failed) expect(copiesOf(text).length, `copies of ${text}`).toBe(1);
     for (const { frame } of copiesOf(text)) expect(Boolean(frame.reply), `reply of ${text}`).toBe(reply);
   }
 
-  const inOrder = sent.filter((message) => message.kind === "plain" && !server.refusedTexts.has(message.text));
+  const isOrderly = ({ kind, text }: (typeof sent)[number]) =>
+    kind === "plain" && !server.refusedTexts.has(text) && !server.unheardTexts.has(text);
+  const inOrder = sent.filter(isOrderly);
   for (const { author, target } of inOrder) {
     const ids = inOrder
       .filter((other) => other.author === author && other.target === target)

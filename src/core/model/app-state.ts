@@ -14,7 +14,7 @@ import type {
   UserSearchResult,
 } from "./directory";
 import type { FileOffer, FileThumb, FileTransfer } from "./files";
-import type { ChatMessage } from "./message";
+import type { ChatMessage, HiddenMessageId } from "./message";
 import type { DeliverySync, HistorySyncRecord, ProfileSync, RosterSync, SyncStatus } from "./sync-status";
 
 export type ConnectionState = "connecting" | "connected" | "disconnected";
@@ -117,8 +117,8 @@ export interface AppState {
   // Conversations and history
   selected: ChatTarget | null;
   conversations: ByChat<ChatMessage[]>;
-  /** Server ids of the messages that the user has deleted for himself alone, the latest first. */
-  hiddenMessages: number[];
+  /** The messages that the user has deleted for himself alone, the latest first. */
+  hiddenMessages: HiddenMessageId[];
   historySync: ByChat<HistorySyncRecord>;
   rosterSync: RosterSync;
   /** By user id. */

@@ -7,7 +7,7 @@ import type { ChatMessage } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { withHistorySyncs } from "../history/history-sync";
 import { withMark } from "../messages/delivery-marks";
-import { withHiddenMessages } from "../messages/local-removal";
+import { isCalledOff, withHiddenMessages } from "../messages/local-removal";
 import { mergeConversations } from "../messages/merge-messages";
 import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
@@ -119,7 +119,7 @@ function isWaitingText({ id, status, attachment }: ChatMessage): boolean {
 /** The snapshot and the outbox are written at different moments, so either may be ahead of the other. */
 function withOutbox(state: AppState, stored: OutboxMap): AppState {
   const items = uniqueBy([...listOutbox(stored), ...listOutbox(state.outbox)], ({ localId }) => localId);
-  const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id));
+  const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id && !isCalledOff(state, item)));
 
   const marked = Object.keys(state.conversations).reduce(
     (next, key) =>

@@ -36,10 +36,17 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     return { schedule: () => debouncer.schedule(), flush: debouncer.runNow };
   }
 
+  /** Before the outbox, in which a message that the user has deleted could look like one that was lost. */
+  function adoptOutbox(userId: string): void {
+    sharedSlices.hiddenMessages.adopt(userId);
+    sharedOutbox.adopt(userId);
+  }
+
   const slices = createSaver(SMALL_SLICE_DELAY_MS, (userId) => {
     for (const slice of Object.values(sharedSlices)) slice.save(userId);
   });
   const outbox = createSaver(SMALL_SLICE_DELAY_MS, (userId) => {
+    sharedSlices.hiddenMessages.save(userId);
     sharedOutbox.save(userId);
     if (!shouldMirrorOutbox(store.get(), getServiceWorkerOutboxUser())) return;
     void syncOutboxToServiceWorker(userId, sharedOutbox.forWorker());
@@ -47,7 +54,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, sharedTransfers.save);
   const history = createSaver(LARGE_SLICE_DELAY_MS, (userId) => {
     // The snapshot about to be replaced may hold the only stored copy of another tab's waiting line.
-    sharedOutbox.adopt(userId);
+    adoptOutbox(userId);
     saveHistoryCacheForUser(userId, store.get());
   });
 
@@ -73,7 +80,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     flushSaveFileTransfers: fileTransfers.flush,
     flushAll,
     /** Takes over what other tabs have stored meanwhile. */
-    adoptOutbox: forLoadedUser(sharedOutbox.adopt),
+    adoptOutbox: forLoadedUser(adoptOutbox),
   };
 }
 

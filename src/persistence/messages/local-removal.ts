@@ -1,8 +1,9 @@
 import type { AppState } from "../../core/model/app-state";
-import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import type { OutboxEntry } from "../../core/model/composer";
+import { type ChatMessage, type HiddenMessageId, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
 import { memoizeLast } from "../../core/same-inputs";
-import { removeOutboxEntry } from "../outbox/outbox-records";
+import { listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
 import { applyFileTransfersLocal, applyOutboxLocal } from "../stores/delivery-state";
 import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -15,6 +16,11 @@ function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): App
   return kept.length === state.fileTransfers.length ? state : applyFileTransfersLocal(state, kept);
 }
 
+/** A text that waits is known by its local id, under which all tabs hold it. */
+function hiddenIdOf(line: ChatMessage): HiddenMessageId | [] {
+  return serverMessageId(line) ?? ((!line.attachment && line.localId) || []);
+}
+
 /**
  * The user deletes messages for himself alone. The lines take their pins with them, and their outbox entries: this is
  * how a waiting message is called off. The server still has the others, and will send them again with the history.
@@ -25,7 +31,7 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   const removed = {
     ...state,
     conversations: withEntry(state.conversations, chatKey, kept),
-    hiddenMessages: normalizeHiddenMessages([...ids, ...state.hiddenMessages]),
+    hiddenMessages: normalizeHiddenMessages([...lines.flatMap(hiddenIdOf), ...state.hiddenMessages]),
   };
   const unpinned = withoutPinnedIds(removed, chatKey, new Set(ids));
   const outbox = lines.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId ?? ""), state.outbox);
@@ -33,19 +39,26 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
 }
 
 /** A start asks for every chat. */
-const asSet = memoizeLast((ids: readonly number[]) => new Set<number | null | undefined>(ids));
+const asSet = memoizeLast((ids: readonly HiddenMessageId[]) => new Set<HiddenMessageId | undefined>(ids));
+
+/** Whether the user has called off this message, in any tab. It must not come back from an outdated outbox. */
+export function isCalledOff({ hiddenMessages }: AppState, { localId }: OutboxEntry): boolean {
+  return asSet(hiddenMessages).has(localId);
+}
 
 /** Rows from the server or a cache, without those that the user has deleted for himself. Paging goes by all of them. */
 export function withoutHidden({ hiddenMessages }: AppState, lines: ChatMessage[]): ChatMessage[] {
   if (hiddenMessages.length === 0) return lines;
   const hidden = asSet(hiddenMessages);
-  const shown = lines.filter(({ id }) => !hidden.has(id));
+  const shown = lines.filter(({ id, localId }) => !hidden.has(id ?? localId));
   return shown.length === lines.length ? lines : shown;
 }
 
-/** Another tab, or the time before a reload, has hidden these messages. */
-export function withHiddenMessages(state: AppState, hiddenMessages: number[]): AppState {
+/** Another tab, or the time before a reload, has hidden these messages. Those that still waited will not be sent. */
+export function withHiddenMessages(state: AppState, hiddenMessages: HiddenMessageId[]): AppState {
   const next = { ...state, hiddenMessages };
   const conversations = Object.entries(state.conversations).map(([key, lines]) => [key, withoutHidden(next, lines)]);
-  return { ...next, conversations: Object.fromEntries(conversations) };
+  const calledOff = listOutbox(state.outbox).filter((item) => isCalledOff(next, item));
+  const outbox = calledOff.reduce((rest, item) => removeOutboxEntry(rest, item.chatKey, item.localId), state.outbox);
+  return { ...next, outbox, conversations: Object.fromEntries(conversations) };
 }

@@ -5,6 +5,7 @@ import { nowMs } from "../../core/platform/clock";
 import { asRecord } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
+import { isCalledOff } from "../messages/local-removal";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { applyOutboxLocal } from "../stores/delivery-state";
 import { mergeEdits } from "../stores/merge-edits";
@@ -71,7 +72,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     const [seen, mine, theirs] = [byLocalId(lastSeen), byLocalId(state.outbox), byLocalId(stored)];
     // A late write can also bring back an entry that has been settled since.
     const isNew = (item: OutboxItem) =>
-      !seen.has(item.localId) && !mine.has(item.localId) && !findLine(state, item)?.id;
+      !seen.has(item.localId) && !mine.has(item.localId) && !findLine(state, item)?.id && !isCalledOff(state, item);
     const isRemoved = (item: OutboxItem) =>
       seen.has(item.localId) &&
       !theirs.has(item.localId) &&

@@ -1,5 +1,6 @@
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
+import { isCalledOff } from "../messages/local-removal";
 import { applyOutboxFromSource } from "../stores/delivery-state";
 import { settleLateEntries } from "./match-rows";
 import { findEntry, findLine, withRestoredLines } from "./outbox-lines";
@@ -12,7 +13,8 @@ const SYNC_INCIDENT_SPACING_MS = 60_000;
 /** The worker's copy is always the older one, so it may only add messages that this page has never known. */
 export function mergeWorkerOutbox(state: AppState, copy: unknown, wasKnown: (localId: string) => boolean): AppState {
   const held = listOutbox(state.outbox);
-  const isLost = (item: OutboxItem) => !wasKnown(item.localId) && !findEntry(state, item) && !findLine(state, item);
+  const isLost = (item: OutboxItem) =>
+    !wasKnown(item.localId) && !findEntry(state, item) && !findLine(state, item) && !isCalledOff(state, item);
   const added = listOutbox(normalizeOutbox(copy))
     .filter(isLost)
     .map((item): OutboxItem => ({ ...item, status: item.status === "sent" ? "sent" : "queued" }));

@@ -1,10 +1,11 @@
-import { asList, asPositiveInteger } from "../../core/readers";
+import type { HiddenMessageId } from "../../core/model/message";
+import { asList, asPositiveInteger, asText } from "../../core/readers";
 import { createFieldStore } from "./user-store";
 
 const MAX_HIDDEN_MESSAGES = 2000;
 
-export function normalizeHiddenMessages(value: unknown): number[] {
-  const ids = asList(value).flatMap((id) => asPositiveInteger(id) ?? []);
+export function normalizeHiddenMessages(value: unknown): HiddenMessageId[] {
+  const ids = asList(value).flatMap((id) => asPositiveInteger(id) ?? (asText(id) || []));
   return [...new Set(ids)].slice(0, MAX_HIDDEN_MESSAGES);
 }
 
