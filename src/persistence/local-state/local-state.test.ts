@@ -76,6 +76,22 @@ test("nothing is saved before hydration, and afterwards a burst of changes is sa
   expect(loadDraftsForUser(SELF_ID)).toEqual({ [PEER_KEY]: "ab" });
 });
 
+test("a text that was sent is no draft from that moment, also for another tab that is editing a message", () => {
+  const editing = { key: PEER_KEY, id: 1, prevDraft: "hi" };
+  const { store, savers, hydration, onStorageChange } = justSignedIn({ drafts: { [PEER_KEY]: "hi" }, editing });
+  hydration.maybeHydrateLocalState();
+  savers.flushAll();
+  saveDraftsForUser(SELF_ID, {});
+  onStorageChange(`tolvira_chat_drafts_v1:${SELF_ID}`);
+  expect(store.get()).toMatchObject({ drafts: {}, editing: { prevDraft: "" } });
+
+  store.set({ drafts: { [PEER_KEY]: "next" } });
+  savers.flushAll();
+  store.set({ drafts: {} });
+  savers.flushSaveOutbox();
+  expect(loadDraftsForUser(SELF_ID)).toEqual({});
+});
+
 test("hiding the page flushes and stops the presence tick; showing it ticks at once", () => {
   const { store } = justSignedIn();
   const flush = vi.fn();

@@ -64,6 +64,12 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     if (slicesChanged(...SHARED_FIELDS.map((field) => state[field]))) slices.schedule();
   });
 
+  /** The draft of a sent message goes right after it has been stored: a page that dies then neither loses nor repeats it. */
+  function flushSaveOutbox(): void {
+    outbox.flush();
+    slices.flush();
+  }
+
   /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
   function flushAll(): void {
     history.flush();
@@ -76,7 +82,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     scheduleSaveOutbox: outbox.schedule,
     scheduleSaveFileTransfers: fileTransfers.schedule,
     scheduleSaveHistoryCache: history.schedule,
-    flushSaveOutbox: outbox.flush,
+    flushSaveOutbox,
     flushSaveFileTransfers: fileTransfers.flush,
     flushAll,
     /** Takes over what other tabs have stored meanwhile. */

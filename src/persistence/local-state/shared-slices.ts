@@ -50,7 +50,11 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
   function withDrafts(state: AppState, drafts: AppState["drafts"]): AppState {
     const key = selectedConversationKey(state);
     const [before = "", after = ""] = [state.drafts[key], drafts[key]];
-    if (before === after || state.editing || getComposerText() !== before) return { ...state, drafts };
+    const { editing } = state;
+    const shown = editing ? editing.prevDraft : getComposerText();
+    if (before === after || shown !== before) return { ...state, drafts };
+    // The composer shows the draft again when the edit ends.
+    if (editing) return { ...state, drafts, editing: { ...editing, prevDraft: after } };
     setComposerText(after);
     return { ...state, drafts, input: after };
   }
