@@ -5,7 +5,10 @@ import { openTabChannel } from "./tab-channel";
 /** How long a tab waits for the holder's objection, and then before it asks again. */
 const OBJECTION_MS = 400;
 const RETRY_MS = 1000;
-/** The timers of a hidden tab can be a second late, or a minute. A minute later its turn is over. */
+/**
+ * How long a claim to the lock is valid. The timer of a hidden tab can fire a second late, which this allows for, or a
+ * minute late. By then another tab may have taken the lock, so the claim must be made anew.
+ */
 const TURN_MS = 2000;
 
 interface LockOptions {
@@ -29,8 +32,9 @@ export async function holdTabLock(name: string, hold: () => unknown, options: Lo
 }
 
 /**
- * A tab tells the others its turn, and has the lock unless somebody with an older claim objects. Where the browser
- * blocks the channel too, it also keeps the tabs' storage apart, so that they have nothing to share.
+ * The lock for browsers without one. A tab posts the time of its claim to the others, and has the lock unless the
+ * holder or a tab with an older claim objects. Where the browser blocks the channel too, every tab gets the lock. That
+ * does no harm: such a browser keeps the tabs' storage apart as well, so they have nothing to share.
  */
 async function holdByChannel(name: string, hold: () => unknown, { ifAvailable }: LockOptions): Promise<void> {
   let turn = 0;
@@ -44,19 +48,20 @@ async function holdByChannel(name: string, hold: () => unknown, { ifAvailable }:
     if (refused === turn) isTaken = true;
     if (other === null) return;
     if (isHeld || (isInTime() && turn < other)) channel.post({ refused: other });
-    // The other one may have begun to listen only after this tab spoke.
+    // The other tab's claim is older, but it may have begun to listen too late to object to this one. So this tab
+    // yields.
     else isTaken = true;
   });
 
   while (channel.isOpen) {
     isTaken = false;
-    // No two tabs have the same turn.
+    // The random fraction makes every claim different, so that of two tabs one is always the older.
     turn = Date.now() + Math.random();
     channel.post({ asks: turn });
     await sleep(OBJECTION_MS);
     if (!isTaken && isInTime()) break;
     if (ifAvailable) return channel.close();
-    // Those who wait object to nobody, or they would keep each other waiting.
+    // A tab that waits to ask again must not object to the others, or the tabs would keep each other waiting for ever.
     turn = Number.POSITIVE_INFINITY;
     await sleep(RETRY_MS);
   }

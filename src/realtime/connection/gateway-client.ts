@@ -70,7 +70,7 @@ export class GatewayClient implements Gateway {
   }
 
   announceLogout(): void {
-    // No other tab shares this socket, and nothing is ever queued on it.
+    // Nothing to do: no other tab shares this socket, and this client keeps no queue of unsent frames.
   }
 
   close(): void {
@@ -101,7 +101,8 @@ export class GatewayClient implements Gateway {
     }
     this.socket = socket;
 
-    // A closing socket can outlive the start of its successor; its late events must change nothing.
+    // A socket that was given up can still report its close after the next one has opened. Only the events of the
+    // present socket count, or the old one's close would mark the new connection as lost.
     const on = <Name extends keyof WebSocketEventMap>(name: Name, handle: (event: WebSocketEventMap[Name]) => void) =>
       socket.addEventListener(name, (event) => this.socket === socket && handle(event));
     on("open", () => this.handleOpen(socket));
@@ -129,7 +130,7 @@ export class GatewayClient implements Gateway {
     deliverFrame(frame, () => this.listener.onMessage(frame));
   }
 
-  /** On a dead route the close event can be minutes away. */
+  /** Counts the socket as closed at once: when the network path is dead, its close event can take minutes. */
   private giveUp(socket: WebSocket): void {
     this.socket = null;
     socket.close();
@@ -138,7 +139,7 @@ export class GatewayClient implements Gateway {
 
   private handleLoss(detail: string): void {
     this.cancelPendingWork();
-    // Before the report, so that a fault in a listener cannot leave the client without a way back.
+    // The reconnect is planned before the listener hears of the loss: if the listener throws, the client still returns.
     if (!this.manualClose) this.scheduleReconnect();
     this.listener.onStatus({ conn: "disconnected", ...(detail && { detail }) });
   }
@@ -178,7 +179,7 @@ export class GatewayClient implements Gateway {
     return obstacles;
   }
 
-  /** Such as "code=1006; background". */
+  /** Why the connection ended, for the status and the diagnostics, such as "code=1006; background". */
   private closeDetail({ code, reason }: CloseEvent): string {
     const cause = code ? [`code=${code}${reason ? ` reason=${reason}` : ""}`] : [];
     return [...cause, ...this.currentObstacles()].join("; ");

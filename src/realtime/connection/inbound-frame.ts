@@ -5,7 +5,7 @@ export function readGatewayMessage(value: unknown): GatewayMessage | null {
   return isRecord(value) ? { ...value, type: asRawText(value.type) } : null;
 }
 
-/** A fault in handling one frame ends with that frame. The frame itself is never logged: it may hold a token. */
+/** An exception in the handling of one frame must not stop the next. The frame is never logged: it may hold a token. */
 export function deliverFrame(frame: GatewayMessage, handle: (frame: GatewayMessage) => void): void {
   try {
     handle(frame);

@@ -1,7 +1,7 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
 
-/** Answers true to keep the frame from everyone after it. */
+/** Handles a frame, and answers true when no later handler may see it. */
 type Claim = (frame: GatewayMessage) => boolean;
 
 export interface InboundRoutes {
@@ -28,14 +28,19 @@ const SIGNED_OUT_TYPES = new Set([
   "welcome",
   "update_required",
   "session_replaced",
-  // Every tab counts off the answers, or it would take another tab's for its own after signing in.
+  // The answers to messages carry no local id and are matched by their order. A signed-out tab that skipped some would
+  // match the later ones to the wrong messages once it has signed in.
   ...ANSWER_TYPES,
 ]);
 
-/** Every tab routes every frame, so whatever answers a frame answers once per tab unless it checks `netLeader`. */
+/**
+ * Passes a frame of the server to the features. This runs in every tab for every frame. So a feature that reacts by
+ * sending something must check `netLeader`, or the server gets it once from each tab.
+ */
 export function routeInbound(frame: GatewayMessage, routes: InboundRoutes): void {
   const { type } = frame;
-  // A signed-out tab still hears the shared socket. What it collected would be saved under the next account.
+  // A signed-out tab still hears the socket that it shares with signed-in ones. If it took in their messages, they
+  // would be saved under the account that signs in here next.
   if (!routes.store.get().selfId && !SIGNED_OUT_TYPES.has(type)) return;
 
   if (routes.handleSignInAnswer(frame)) return;

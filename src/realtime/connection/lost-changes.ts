@@ -21,7 +21,9 @@ function isChange(frame: Parameters<Send>[0]): frame is Change {
   return frame.type in ANSWER_TYPES;
 }
 
-/** Of a message that is to be deleted, its being there is all that counts. */
+/**
+ * The part of a message that the request changes. For a deletion it is empty: only whether the message exists counts.
+ */
 function changedPart({ type }: Change, text: string, ownReaction: string): string {
   if (type === "message_delete") return "";
   return type === "message_edit" ? text : ownReaction;
@@ -32,8 +34,9 @@ const partOfRow = (change: Change, row: UnknownRecord) =>
   changedPart(change, asRawText(row.text), asText(asRecord(row.reactions).mine));
 
 /**
- * An edit, a deletion or a reaction can be lost with the connection, and so can its answer. The history that comes
- * after the next sign-in tells which: a message that is still as it was before is changed again.
+ * Repeats edits, deletions and reactions that were lost with the connection. When no answer has come, either the
+ * request was lost or only its answer. The history that comes after the next sign-in tells which: if the message is
+ * still as it was before the request, the request is sent again.
  */
 export function createLostChanges(store: Store, sendFrame: Send) {
   const unanswered = new Map<string, SentChange>();
@@ -55,7 +58,7 @@ export function createLostChanges(store: Store, sendFrame: Send) {
   function noteAnswer(frame: GatewayMessage): void {
     if (unanswered.size === 0) return;
     const isOthers = frame.type === "reaction_update" && asText(frame.user) !== store.get().selfId;
-    // A refusal names no message. The server answers in order, so it is about the oldest change of its kind.
+    // A refusal does not name its message. The server answers in order, so it refuses the oldest change of that kind.
     const name = frame.id
       ? nameOf(frame.type, frame.id)
       : [...unanswered.keys()].find((key) => key.startsWith(nameOf(frame.type, "")));

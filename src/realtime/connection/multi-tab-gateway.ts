@@ -24,7 +24,7 @@ declare global {
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;
-  /** What this tab, as a follower, could not even post. */
+  /** Frames that this tab, as a follower, could not hand to the leader because the bus refused the post. */
   private readonly unposted = createSendQueue(FOLLOWER_QUEUE_LIMIT);
   private readonly backlog = createRelayBacklog(() => this.bus.post({ t: "ask_backlog" }));
   private leader: SocketLeader | null = null;
@@ -115,10 +115,10 @@ export class MultiTabGateway implements Gateway {
     void holdTabLock(LOCK_NAME, () => this.holdLock());
   }
 
-  /** The lock is this tab's until the answer settles. */
+  /** Called when this tab gets the lock, which it then holds until the returned promise settles. */
   private holdLock(): Promise<void> | undefined {
     this.awaitingLock = false;
-    // The wait may have been long.
+    // This tab may have been hidden or closed while it waited in line. Then the lock goes straight to the next tab.
     if (!this.mayLead()) return undefined;
     const held = new Promise<void>((release) => {
       this.releaseLock = release;
@@ -141,7 +141,8 @@ export class MultiTabGateway implements Gateway {
   private giveUpLead(): void {
     const { leader } = this;
     if (!leader) return;
-    // The lock passes on only after this turn, so the others hear of the handoff before the next leader speaks.
+    // The browser passes the lock on only after this function has returned. So the other tabs hear this leader's
+    // "disconnected" before the next leader's "connecting", and never the other way round.
     this.releaseLock?.();
     leader.resign();
     this.leader = null;
@@ -155,7 +156,9 @@ export class MultiTabGateway implements Gateway {
         if (!this.leader) this.followStatus(message);
         break;
       case "msg":
-        // A frame can reach a joining tab ahead of the leader's greeting, which would then undo a sign-in.
+        // A tab that has just joined can hear a frame of the server before the leader has told it that the connection
+        // is open. If that frame were the `auth_ok`, the news of the connection would come after it and undo the
+        // sign-in.
         if (!this.leader && this.reported?.conn === "connecting") this.followStatus({ conn: "connected" });
         deliverFrame(message.msg, this.listener.onMessage);
         break;
@@ -190,7 +193,11 @@ export class MultiTabGateway implements Gateway {
     }
   }
 
-  /** On a full device two tabs can hold one message without knowing of each other, and both send it when it is due. */
+  /**
+   * When the device's storage is full, one tab cannot see in the stored outbox that another has sent a message. Both
+   * may then send their copy when the message is due, so the leader drops a copy of what still awaits the server's
+   * answer.
+   */
   private isOnSocket(tag: SendTag | undefined): boolean {
     return this.listener.listUnansweredSends().some(({ localId }) => localId === tag?.localId);
   }
@@ -204,7 +211,8 @@ export class MultiTabGateway implements Gateway {
   }
 
   private followStatus({ conn, detail }: ConnectionStatus): void {
-    // A heartbeat mostly repeats itself; reporting it again would wipe whatever the status line says by now.
+    // The leader's heartbeat mostly repeats a known status. Reporting that again would overwrite the status line, which
+    // may show something newer by now.
     if (conn !== this.reported?.conn || detail !== this.reported.detail) this.reportStatus({ conn, detail });
     if (this.wantConnected) this.unposted.flush((payload) => this.bus.post({ t: "send", payload }));
   }
@@ -216,7 +224,7 @@ export class MultiTabGateway implements Gateway {
 
   private reportStatus(status: ConnectionStatus): void {
     this.reported = status;
-    // A closed socket holds nothing, and a leader that has gone answers no question.
+    // Without a connection no bytes wait on the socket. And if the leader has gone, it will never answer how many do.
     if (status.conn !== "connected") this.backlog.settle(0);
     this.listener.onStatus(status);
   }

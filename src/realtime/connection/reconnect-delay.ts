@@ -2,7 +2,7 @@ const BASE_MS = 400;
 const MAX_MS = 30_000;
 const JITTER = 0.15;
 
-// A server that accepts and drops at once would otherwise be hit at the fastest rate.
+// A server may accept connections and drop them at once. Then the client waits longer than after an ordinary loss.
 const SHORT_LIVED_MS = 1200;
 const SHORT_LIVED_FLOOR_MS = 2000;
 

@@ -5,8 +5,8 @@ export function createSendQueue(limit: number) {
   const frames: OutgoingFrame[] = [];
 
   function add(frame: OutgoingFrame): void {
-    // The outbox keeps an unsent chat message and sends it again; a copy here would deliver it twice.
-    // A file's chunk is worth nothing on another connection.
+    // The outbox keeps an unsent chat message and sends it again, so a copy in this queue would deliver it twice.
+    // A chunk of a file is useless on the next connection: the upload that it belongs to has failed with this one.
     if (frame.type === "send" || frame.type === "file_chunk") return;
     if (frames.push(frame) > limit) frames.shift();
   }

@@ -14,19 +14,21 @@ const CHECK_MS = 5000;
 const MAX_SILENCE_MS = 45_000;
 
 /**
- * On a dead route a socket stays open for minutes, and whatever is written to it vanishes. Pings get no answer, so only
- * silence after a frame that is always answered tells. An upload can hold that frame up: as long as the backlog
- * shrinks, the route is alive.
+ * Notices a connection whose network path is dead. The browser keeps such a socket open for minutes, and whatever is
+ * written to it vanishes. The server does not answer pings, so the only sign is silence after a frame that it always
+ * answers. A running upload can delay that frame: as long as the socket's unsent bytes grow fewer, the path is alive.
  */
 export function watchForSilence(socket: Pick<WebSocket, "bufferedAmount">, onDeadRoute: () => void) {
   const awaited: (readonly string[])[] = [];
   let silentChecks = 0;
   let backlog = 0;
 
-  // Checks are counted instead of time: a page that was frozen hears what has come in meanwhile first.
+  // Counts silent checks and not the time since the last frame. A page that was frozen for minutes would otherwise give
+  // up a good connection, before it has handled the frames that came in meanwhile.
   const timer = setInterval(() => {
     const left = socket.bufferedAmount;
-    // What is gone altogether proves nothing: the system takes a ping off the browser's hands on a dead route too.
+    // Only a backlog that shrinks in steps proves that bytes get through. One that is empty does not: the operating
+    // system takes small frames from the browser even when the path is dead.
     const isDraining = left > 0 && left < backlog;
     backlog = left;
     silentChecks = awaited.length === 0 || isDraining ? 0 : silentChecks + 1;

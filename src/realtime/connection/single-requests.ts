@@ -1,9 +1,9 @@
 import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 
 /**
- * Requests that must not be made twice: the server would make two things of them, or refuse the second.
- * The fields tell two requests of one type apart. Whatever else a form holds may have been changed since the
- * first click, and still waits for the answer.
+ * Requests that must not be made twice: the server would create two groups, say, or refuse the second request.
+ * The listed fields tell two requests of one type apart. A form's other fields don't count: a user who changes the new
+ * group's name between two clicks still means one group.
  */
 const TELLING_FIELDS: { [Type in OutgoingFrame["type"]]?: string[] } = {
   auth: [],
@@ -39,7 +39,9 @@ export function createSingleRequests(send: Send) {
     return isUnderWay;
   };
 
-  /** An "error" names no request, so it may be the answer to any. */
+  /**
+   * An "error" does not name its request and may answer any of them. So it frees every button, rather than block one.
+   */
   function noteAnswer({ type }: GatewayMessage): void {
     const answered = type.replace(ANSWER_SUFFIX, "");
     for (const [request, awaited] of awaiting) {

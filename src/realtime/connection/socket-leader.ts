@@ -33,7 +33,8 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
       listener.onMessage(msg);
     },
     onStatus(next) {
-      // The socket reports its close some time after the term has ended, perhaps in the middle of the next.
+      // The socket reports its close some time after this tab has given up the lead. By then another tab may lead, and
+      // its connection must not be reported as lost.
       if (resigned) return;
       report(next);
       if (next.conn === "connected") queue.flush((frame) => client.send(frame));
@@ -57,7 +58,8 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
   /** Writes a frame of the tab `sender`. Most refused frames wait for the next connection. */
   function write(frame: OutgoingFrame, tag?: SendTag, sender = pageId): boolean {
     const written = client.send(frame);
-    // A follower has been told that its frame was taken, and only this tab's own caller hears of a refusal.
+    // A frame that is worth sending now or never is dropped only when it is this tab's own, whose caller hears that it
+    // was refused. A follower's `send` has answered "taken" already, so its frame must be kept for the next connection.
     if (!written && !(sender === pageId && isNowOrNever(frame))) queue.add(frame);
     if (!tag) return written;
 

@@ -24,7 +24,10 @@ interface AuthOptions {
 }
 
 export function createAuthFeature({ store, send, announceLogout }: AuthOptions) {
-  /** A session is offered once per connection. It is "abandoned" when the user logs out before the answer. */
+  /**
+   * Whether the stored session has been offered to the server, which happens once per connection. "abandoned" means
+   * that the user has logged out before the server's answer.
+   */
   let offer: "none" | "asked" | "abandoned" | "answered" = "none";
   const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
@@ -33,7 +36,10 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     offer = "none";
   }
 
-  /** An offered session is ended before its answer comes: by then the user may have begun another one here. */
+  /**
+   * When the user logs out before the server has answered the offered session, the session is ended at once. After the
+   * answer it could be too late: the user may have signed in to another account by then, and that would be logged out.
+   */
   function onLogout(): void {
     const session = getSessionToken();
     const isUnanswered = offer === "asked";
@@ -41,12 +47,12 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     offer = isUnanswered ? "abandoned" : "none";
   }
 
-  /** Claims the answer that would bring back a user who has logged out meanwhile. */
+  /** Keeps an `auth_ok` from the other features when its user has logged out meanwhile and would be signed in again. */
   function handleSignInAnswer(frame: GatewayMessage): boolean {
     if (!ANSWERS.has(frame.type)) return false;
     const isAbandoned = offer === "abandoned";
     offer = "answered";
-    // The other tabs have heard the answer too.
+    // The other tabs have heard the same `auth_ok` and signed the user in, so they are told of the logout.
     if (isAbandoned && frame.type === "auth_ok") announceLogout(asText(frame.id));
     return isAbandoned;
   }
@@ -66,7 +72,10 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     store.set({ authMode: signInModeFor(store.get().authRememberedId), status });
   }
 
-  /** The leader resumes for all tabs, unless it is a signed-out window that has no session to offer. */
+  /**
+   * Normally the tab that owns the socket resumes the session for all tabs. But that tab may be signed out and have no
+   * session to offer. So a visible follower that is still signed out after a moment offers its own.
+   */
   function resumeThroughLeader(): void {
     const { conn, netLeader, authed } = store.get();
     const token = getSessionToken();
