@@ -28,8 +28,8 @@ function replace(map: ByChat<unknown>, keys: readonly string[], part: ByChat<unk
 }
 
 /**
- * Changes the history of several chats. `update` gets a state that knows these chats alone: every step of it copies
- * the maps by chat, and with thousands of chats in them the copying would take longer than all the rest.
+ * Changes the history of several chats. `update` gets a state that holds only these chats. Each of its steps copies all
+ * maps that are kept by chat, and with thousands of chats in them the copying would take longer than the work itself.
  */
 export function updateChats(state: AppState, keys: readonly string[], update: (part: AppState) => AppState): AppState {
   const part: AppState = { ...state, ...mapHistory((name) => pick(state[name], keys)) };

@@ -18,7 +18,8 @@ export function normalizeHistorySync(partial: Partial<HistorySyncRecord> = {}): 
     contiguousTo: asPositiveInteger(partial.contiguousTo),
     hasMore,
     loading,
-    // The placeholders go in the update that brings the older rows. Gone before it, they would let the lines jump up.
+    // The placeholders above the chat vanish in the same update that brings the older messages. If they went first, the
+    // lines below would jump up for a moment.
     loadingSlots: loading ? clamp(asPositiveInteger(partial.loadingSlots) ?? 0, 0, MAX_LOADING_SLOTS) : 0,
     virtualStart: asPositiveInteger(partial.virtualStart) ?? 0,
     source,
@@ -51,7 +52,9 @@ export function getHistorySync(state: AppState, key: string): HistorySyncRecord 
   return stored ? normalizeHistorySync({ ...stored, ...mirroredFields(state, key) }) : deriveHistorySync(state, key);
 }
 
-/** Writes the records of these chats, and their mirrors with them. A map that is right already stays the same object. */
+/**
+ * Writes the records of these chats, and their mirrors with them. A map that is right already stays the same object.
+ */
 export function withHistorySyncs(state: AppState, records: ByChat<HistorySyncRecord>): AppState {
   const entries = Object.entries(records);
 
@@ -91,7 +94,9 @@ export function clearHistorySync(state: AppState, key: string): AppState {
   return { ...reset, historySync: withoutEntry(state.historySync, key) };
 }
 
-/** What was restored from the device counts as a preview until the server has confirmed it. */
+/**
+ * The records of chats that were restored from the device. They count as previews until the server has confirmed them.
+ */
 export function buildHistorySyncFromCache(
   loaded: ByChat<boolean>,
   cursors: ByChat<number>,

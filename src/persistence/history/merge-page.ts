@@ -1,6 +1,8 @@
-// How rows from the server and from the cache enter a conversation. Its list may hold lines with gaps between
-// them (a stored copy, a preview, live messages around a dropped connection), so paging never trusts the list:
-// it goes down from the record's `cursor` and up from its `contiguousTo`, and nothing is missing between the two.
+// How messages from the server and from the cache are joined with those that a chat holds. The chat's list may have
+// gaps: it holds stored copies, a preview, and live messages from before and after a lost connection. So paging never
+// trusts the list. Each chat's record names two ids, `cursor` and `contiguousTo`, between which nothing is missing;
+// older pages are asked for below the one and newer messages above the other. docs/history.md shows how each answer
+// moves them.
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
@@ -19,7 +21,9 @@ type SyncPatch = Partial<HistorySyncRecord>;
 interface Merge {
   lines: ChatMessage[];
   sync: SyncPatch;
-  /** An older page that paging had passed by the time it came. */
+  /**
+   * An older page that came late: the chat has already loaded messages older than those that this page was to precede.
+   */
   stale?: boolean;
   /** An older page that brought nothing older. */
   stalled?: boolean;
@@ -34,7 +38,7 @@ export function confirmedNow(): SyncPatch {
   return { loaded: true, previewOnly: false, loading: false, source: "server", reconcilePending: false, lastServerAt };
 }
 
-/** The server has had its say about the newest messages; a stored copy or a preview does not count. */
+/** Whether the server has sent the chat's newest page. Until then the chat shows a stored copy or a preview. */
 export function isConfirmed({ loaded, previewOnly }: HistorySyncRecord): boolean {
   return loaded && !previewOnly;
 }
@@ -52,7 +56,10 @@ const mergePreview: MergeRule = (held, record, rows) => ({
   sync: isConfirmed(record) ? {} : UNCONFIRMED,
 });
 
-/** Older lines that the page does not reach are dropped: paging up brings them back without a gap. */
+/**
+ * If messages may be missing between the held ones and the new page, the held ones are dropped. A gap inside the list
+ * would never be filled, whereas scrolling up loads the dropped messages again, with the missing ones.
+ */
 const mergeNewestPage: MergeRule = (held, record, rows, { hasMore, newestId }) => {
   const lowestId = minMessageId(rows);
   const joins = lowestId !== null && lowestId <= (record.contiguousTo ?? 0);
@@ -60,7 +67,8 @@ const mergeNewestPage: MergeRule = (held, record, rows, { hasMore, newestId }) =
   const lines = mergeMessages(floor === null ? held : fromId(held, floor), rows);
   const contiguousTo = Math.max(newestId, joins ? (record.contiguousTo ?? 0) : 0);
   const cursor = floor ?? minMessageId(lines);
-  // The page knows of older messages than its own, but not whether paging up has reached the first of them.
+  // `hasMore` says whether there are messages older than this page. The chat may hold those already, down to its first;
+  // then what its record says is right, and not the page.
   const holdsOlder = joins && isConfirmed(record) && record.cursor !== null && record.cursor < lowestId;
   const more = hasMore !== false && (holdsOlder ? record.hasMore : true);
   return { lines, sync: { ...confirmedNow(), cursor, contiguousTo, hasMore: more } };
@@ -77,7 +85,8 @@ const mergeOlderPage: MergeRule = (held, record, rows, { beforeId, hasMore }) =>
 
 const mergeDelta: MergeRule = (held, record, rows, answer) => {
   if (!isConfirmed(record)) return mergePreview(held, record, rows, answer);
-  // A delta asked for the cache's sake may start far below the lines in memory.
+  // The background work also asks for deltas, from the end of the cached messages. That can be far below those in
+  // memory, and older rows would leave a gap.
   const lines = mergeMessages(held, fromId(rows, record.cursor ?? 0));
   const joins = record.contiguousTo !== null && (answer.sinceId ?? 0) <= record.contiguousTo;
   const sync = {
@@ -99,14 +108,19 @@ function linesAddedAbove(held: ChatMessage[], lines: ChatMessage[]): number {
   return findListOverlapIndex(held, lines) ?? lines.length - held.length;
 }
 
-/** `shift` keeps the virtual window on the lines that the reader sees. */
+/**
+ * `shift` is the number of lines that came in above: the drawn part of the list moves by it, and the view stays put.
+ */
 function withLines(state: AppState, key: string, lines: ChatMessage[], sync: SyncPatch, shift = 0): AppState {
   const virtualStart = shiftVirtualStart(state.historyVirtualStart[key], shift) ?? 0;
   const conversations = withEntry(state.conversations, key, lines);
   return patchHistorySync({ ...state, conversations }, key, { ...sync, virtualStart });
 }
 
-/** Whether an older page ends where the chat's lines begin. They may have been trimmed or cleared since it was asked. */
+/**
+ * Whether an older page joins the top of the chat without a gap. It does not if the chat has been trimmed or cleared
+ * since the page was asked for.
+ */
 export function reachesHeldLines(state: AppState, key: string, beforeId: number): boolean {
   const lowestId = state.historyCursor[key] ?? minMessageId(state.conversations[key] ?? []);
   return lowestId !== null && beforeId >= lowestId;

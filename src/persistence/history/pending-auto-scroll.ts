@@ -2,7 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
 
-/** One wish to show a chat's bottom, kept until the chat is drawn and dropped when another is chosen. */
+/** Remembers that a chat is to be scrolled to its bottom, until it has been drawn or the user has opened another. */
 export function createPendingAutoScroll(scrollToBottom: (key: string) => void) {
   let pending: { key: string; waitForHistory: boolean } | null = null;
 

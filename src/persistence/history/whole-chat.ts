@@ -3,9 +3,9 @@ import { minMessageId } from "../messages/message-ids";
 import type { HistoryResult } from "./history-result";
 
 /**
- * A newest page that says it is the whole chat proves that every other message up to this id is gone: the chat
- * was cleared, perhaps on another device. A message that came after the page was asked for may be younger than
- * the page. Null for a page that proves nothing.
+ * When the server says that a newest page is the whole chat, any other message that this device still holds has been
+ * deleted, perhaps by clearing the chat on another device. The exception is a message that came live after the page was
+ * asked for, and is newer than the page. Answers the id up to which the page proves this, or null if it proves nothing.
  */
 export function provenUpTo(
   lines: readonly ChatMessage[],

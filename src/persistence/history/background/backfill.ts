@@ -107,7 +107,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
     return true;
   }
 
-  /** A job that has sent its request runs until the answer or its time-out. */
+  /** Does one step for the chat. If that sends a request, the job goes on until the answer or its time-out ends it. */
   async function runJob(key: string): Promise<void> {
     const { selfId } = store.get();
     const step = selfId && (await planStep(selfId, key));

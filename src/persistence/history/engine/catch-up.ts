@@ -4,9 +4,13 @@ import type { HistoryResult } from "../history-result";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
 
-/** Deltas, repeated until one reaches the newest message, and those who wait for that. */
+/**
+ * Asks for what has come since a known message, page by page until the newest is reached, and tells whoever waits for
+ * the chat to be up to date.
+ */
 export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
-  // Outlives the delta mark, which any error frame and any other tab's answer take away.
+  // What this tab has asked for. `marks.delta` cannot tell that: every error frame clears it, and so does the answer to
+  // another tab's request, which this tab hears too.
   const asked = new Map<string, { sinceId: number | null; limit: number }>();
   const waiters = new Map<string, ((answered: boolean) => void)[]>();
   const waitTimers = createKeyedTimers(deviceCaps.historyRequestTimeoutMs);
@@ -58,13 +62,20 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
     sendDelta(key, newestId, request.limit);
   }
 
-  /** The delta has closed the gap, so the newest page joins what the reader has loaded. */
+  /**
+   * After a reconnect, fetches the newest page for the edits, reactions and deletions that a delta leaves out. The
+   * delta goes first: without it there could be a gap below the page, and the older messages on screen would be
+   * dropped.
+   */
   function askForChanges(key: string): void {
     if (key === selectedConversationKey(store.get())) sendDelta(key, null, PAGE_ROWS);
     else missed.note(key);
   }
 
-  /** The promise continues in a microtask, by when the dispatcher has applied the answer. */
+  /**
+   * Answers true once the chat is up to date. The promise settles before the dispatcher applies the answer, but its
+   * callers go on in a microtask, and so find the new messages in the state.
+   */
   function whenCaughtUp(key: string): Promise<boolean> {
     if (!waitTimers.has(key)) startWait(key);
     return new Promise((resolve) => waiters.set(key, [...(waiters.get(key) ?? []), resolve]));

@@ -29,7 +29,10 @@ export type PageFields = Pick<FrameOf<"history">, "since_id" | "before_id" | "li
 export function createEngineCore(options: EngineOptions, onTimeout: (timeout: RequestTimeout) => void) {
   const { store, send, deviceCaps, reportIncident } = options;
 
-  /** The chats with a request of each kind under way. An answer does not name its request, so one at a time. */
+  /**
+   * The chats that wait for an answer, by kind of request. An answer does not name its request, so a chat may have only
+   * one of each kind under way, or the two answers could not be told apart.
+   */
   const marks = {
     page: new Set<string>(),
     delta: new Set<string>(),
@@ -53,7 +56,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     store.set((state) => patchHistorySync(state, key, fields));
   }
 
-  /** Takes the loading indicator away, unless something is still under way that will do so itself. */
+  /** Takes the chat's loading indicator away, unless another page or a read of the cache is still under way for it. */
   function endLoading(key: string): void {
     if (!store.get().historyLoading[key] || marks.page.has(key) || marks.cacheRead.has(key)) return;
     patch(key, { loading: false });

@@ -1,7 +1,10 @@
 import type { Store } from "../../../core/store";
 import { maxMessageId } from "../../messages/message-ids";
 
-/** How far each chat reached before its newest page was asked for, or before the connection was there at all. */
+/**
+ * The newest message id that each chat held when its newest page was asked for. If that page turns out to be the whole
+ * chat, older messages that it lacks were deleted, but one that came live after the request is simply new.
+ */
 export function createHeldMessages(store: Store) {
   const highestIds = new Map<string, number>();
 
@@ -11,7 +14,10 @@ export function createHeldMessages(store: Store) {
 
   return {
     note,
-    /** Another tab's requests go unnoticed here, but whatever is held now is older than the next connection. */
+    /**
+     * Called when the connection is lost. This tab also hears the pages that other tabs ask for, but not when they ask.
+     * Whatever it holds now is certainly older than any request on the next connection.
+     */
     noteAll: (): void => Object.keys(store.get().conversations).forEach(note),
     upTo: (key: string) => highestIds.get(key) ?? 0,
     clear: (): void => highestIds.clear(),

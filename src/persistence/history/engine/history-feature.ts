@@ -82,7 +82,8 @@ export function createHistoryFeature(options: HistoryOptions) {
 
     const state = store.get();
     if (selectedConversationKey(state) !== key) {
-      // The lost request must not use up the budget of the one that opening the chat will make.
+      // The user has left the chat. It is marked as out of date, so that the unanswered request does not count against
+      // its budget and keep the chat from asking when it is next opened.
       missed.note(key);
     } else if (canRetry && isSignedInAndConnected(state)) {
       pushDebugEvent("history.timeout.retry", timeout);
@@ -110,7 +111,8 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (!state.historyLoaded[key]) {
       if (autoRetries.pass(key)) retryAfresh(key);
     } else if (missed.isUnasked(key) && !state.historyPreviewOnly[key]) {
-      // A chat that was under a page or a dialog when the connection returned is never opened anew.
+      // Opening a chat brings it up to date. But a chat that was covered by a page or a dialog when the connection
+      // returned is not opened again when it reappears, so it is brought up to date here.
       newest.request(key, { deltaLimit: MAX_DELTA_ROWS, prefetchBefore: true });
     }
   }
@@ -143,7 +145,10 @@ export function createHistoryFeature(options: HistoryOptions) {
     background.peek()?.clear();
   }
 
-  /** An error frame does not say which request it refuses, so none is waited for any longer. */
+  /**
+   * An error frame does not say which request it refuses. So all are given up, or one chat would show "loading" for
+   * good.
+   */
   function clearPendingRequests(): void {
     if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
@@ -168,7 +173,10 @@ export function createHistoryFeature(options: HistoryOptions) {
     store.set(withAllHistoryPending);
   }
 
-  /** Writes no state: it is about to be emptied, and a render pass now would ask again for the user who is leaving. */
+  /**
+   * Must not write to the store. Each write draws the screen, which would ask for the open chat's history again, for
+   * the user who is just leaving. The logout empties the state right after this.
+   */
   function onLogout(): void {
     forgetConnection();
     newest.reset();

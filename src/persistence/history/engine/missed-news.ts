@@ -8,7 +8,10 @@ export function createMissedNews() {
   return {
     note: (key: string): void => void chats.set(key, "unasked"),
     has: (key: string) => chats.has(key),
-    /** No request has gone out for the chat yet. Its first one passes the repeat budgets. */
+    /**
+     * Whether the chat has not been asked for since the connection was lost. Its first request ignores the repeat
+     * budgets.
+     */
     isUnasked: (key: string) => chats.get(key) === "unasked",
     onAsked(key: string): void {
       if (chats.has(key)) chats.set(key, "asked");

@@ -16,7 +16,7 @@ import { MAX_DELTA_ROWS, PAGE_ROWS } from "./history-limits";
 const CACHE_MISS_HOLD_MS = 25_000;
 
 export interface HistoryRequestOptions {
-  /** Passes the repeat budgets. */
+  /** Asks even if the same was asked a moment ago, against the repeat budgets. */
   force?: boolean;
   deltaLimit?: number;
   /** Also asks for one older page, ahead of the reader. */
@@ -61,13 +61,14 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     }
 
     const missedRecently = Date.now() - (cacheMissedAt.get(key) ?? 0) < CACHE_MISS_HOLD_MS;
-    // Reading the cached tail a second time would only throw its reader back to the bottom.
+    // The cached messages are on screen already. Reading them again would scroll the reader back to the bottom.
     const showsCachedTail = record.previewOnly && record.contiguousTo !== null;
     const isUnderWay = marks.cacheRead.has(key) || marks.page.has(key);
     const skipsCache = isKnownEmpty || missedRecently || showsCachedTail || isUnderWay;
     if (state.selfId && !skipsCache) void readCacheFirst(state.selfId, key, options);
     else requestNewestPage(key, options);
-    // Last, when the chat is marked as loading: the render loop retries a chat that is neither.
+    // Only now, when the chat is marked as loading. A chat that is neither loaded nor loading is asked for again by the
+    // next draw, which this very write sets off.
     if (isStale) patch(key, { loaded: false });
   }
 
@@ -76,10 +77,11 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     scrollWhenLoaded(key);
     patch(key, { loading: true });
     const page = await readCachedHistoryTail(userId, key, { limit: limits.cacheTailRows });
-    // A logout takes the mark away, and whoever holds it now is not this read.
+    // The user may have logged out during the read. That removes the mark; and if the same user has signed in again, a
+    // new read will show the chat.
     if (store.get().selfId !== userId || !marks.cacheRead.has(key)) return;
 
-    // The server's page may have come first; the cache's copy is the older one.
+    // If the server's page has come during the read, the cached copy is out of date and must not cover it.
     const isAnswered = isConfirmed(getHistorySync(store.get(), key));
     if (!isAnswered && page.rows.length === 0) {
       cacheMissedAt.set(key, Date.now());
@@ -118,7 +120,10 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
     core.sendRequest(key, { before_id: 0, limit: PAGE_ROWS });
   }
 
-  /** Starts from the end of the unbroken run, not from the newest line: messages may be missing between the two. */
+  /**
+   * Asks for what follows the chat's unbroken run of messages. The newest line on screen would be the wrong place to
+   * start from: it may have come live after a lost connection, with missed messages before it.
+   */
   function requestDelta(key: string, options: HistoryRequestOptions): void {
     const { force = false, prefetchBefore = false, deltaLimit = PAGE_ROWS } = options;
     if (marks.delta.has(key) || !mayAsk(key, "delta", limits.deltaBudgetMs, force)) return;

@@ -21,7 +21,7 @@ const BOTTOM_DELTA_GAP_MS = 45_000;
 const COMPENSATION_QUIET_MS = 350;
 const USER_SCROLL_FRESH_MS = 2500;
 const TOP_RECHECK_MS = 400;
-/** Outlasts the longest of the throttles. */
+/** How long a scroll to the top counts as a wish for older messages. Longer than any of the throttles above. */
 const TOP_WISH_MS = 4500;
 const BOTTOM_MARGIN_PX = 24;
 const VERY_TOP_PX = 4;
@@ -29,7 +29,7 @@ const FILL_SLACK_PX = 32;
 
 export interface PagingView {
   chatHost: HTMLElement;
-  /** Whether the view moved its own scroll position that recently. */
+  /** Whether the view itself, not the user, has moved the scroll position within this time. */
   wasCompensatedWithin: (ms: number) => boolean;
 }
 
@@ -63,7 +63,8 @@ export function createOlderPages(
   function pageUp(key: string, mode: string): void {
     const state = store.get();
     if (marks.page.has(key)) return;
-    // A stored copy may have gaps, so nothing is put above it before the server has confirmed its end.
+    // Messages from the device's own storage may have gaps between them. So the server's newest page comes first, and
+    // older pages are put above that.
     if (!isConfirmed(getHistorySync(state, key))) requestNewest(key);
     else if (bypass.mayPageOlder(state, key, mode)) void loadOlderPage(key);
     else pushDebugEvent("history.blocked", { key, mode, reason: "hasMore=false" });
@@ -79,7 +80,8 @@ export function createOlderPages(
 
     const state = store.get();
     if (state.selfId !== selfId) return;
-    // Meanwhile a page may have come, or the chat was trimmed or cleared.
+    // While the cache was read, another page may have come, or the chat may have been trimmed or cleared. Then these
+    // rows no longer join the top of the chat.
     const isWanted = state.historyCursor[key] === cursor;
     const joinsCachedRun = meta !== null && cursor <= meta.max_id;
     const isCached = joinsCachedRun && (rows.length > 0 || meta.backfilled);
@@ -143,7 +145,10 @@ export function createOlderPages(
     topRecheck.schedule();
   }
 
-  /** At the very top no further scroll event comes, so a trigger that a throttle dropped there is tried again. */
+  /**
+   * A throttle may have dropped the request of a user who scrolled to the very top. No further scroll event can come
+   * from there, so the request is tried again by a timer.
+   */
   function recheckTop(): void {
     const isWanted = Date.now() < topWish.until && topWish.key === selectedConversationKey(store.get());
     if (isWanted && chatHost.scrollTop <= VERY_TOP_PX) pageFromTop();
@@ -157,12 +162,15 @@ export function createOlderPages(
       topWish.until = Date.now() + TOP_WISH_MS;
       topRecheck.schedule();
     }
-    // A host that is not laid out can never be filled.
+    // A chat that is not displayed has no height and would ask for older messages without end.
     const { scrollHeight, clientHeight } = chatHost;
     if (clientHeight > 0 && scrollHeight <= clientHeight + FILL_SLACK_PX) trigger(key, "fill");
   }
 
-  /** The page under way is lost, and whoever waits for it at the top will not scroll again. */
+  /**
+   * The answer to a running request is lost. A user who waits for it at the top of the chat cannot scroll any further,
+   * so the next connection asks again by itself.
+   */
   function forgetConnection(): void {
     bottomDeltas.clear();
     wasCutOff = true;

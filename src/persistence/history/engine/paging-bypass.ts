@@ -6,7 +6,10 @@ const TOKEN_LIFE_MS = 8000;
 const MAX_GRANTS = 2;
 const REASON = "historyHasMore=false_after_before_page";
 
-/** Older rows that arrive for a chat believed complete cast doubt on that belief, and earn it one more try at paging. */
+/**
+ * A chat counts as complete once the server has said that there are no older messages. If an older page with messages
+ * arrives all the same, the server may have been wrong, and the chat gets one more try at loading older messages.
+ */
 export function createPagingBypass() {
   const tokens = new Map<string, { grants: number; validUntil: number }>();
 
@@ -17,7 +20,7 @@ export function createPagingBypass() {
     pushDebugEvent("history.has_more_bypass", { key, attempts: grants, reason: REASON });
   }
 
-  /** `state` is the one before the answer is applied. */
+  /** Must be called with the state as it was before the answer is applied. */
   function onAnswer(state: AppState, { key, preview, beforeId, rows, hasMore }: HistoryResult): void {
     const isPageOfCompleteChat = !preview && Boolean(beforeId) && state.historyHasMore[key] === false;
     if (isPageOfCompleteChat && rows.length > 0 && hasMore === false) grant(key);

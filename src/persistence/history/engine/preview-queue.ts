@@ -50,7 +50,7 @@ export function createPreviewQueue({ store, limits, marks, budgets, sendRequest 
   }
 
   function requestPreview(key: string, isRefresh: boolean): void {
-    // Either of these brings the newest message too.
+    // The chat's newest page or a delta is on its way, and brings the newest message too.
     if (marks.delta.has(key) || marks.page.has(key)) return;
     if (!isRefresh && !(isBlank(key) && budgets.pass(key, "preview", limits.backgroundBudgetMs))) return;
     askedSinceSignIn.add(key);
@@ -75,7 +75,10 @@ export function createPreviewQueue({ store, limits, marks, budgets, sendRequest 
     timer.scheduleOnce();
   }
 
-  /** The badge of a room counts the messages that are in memory, and a preview brings only the last of them. */
+  /**
+   * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
+   * others are asked for as well, from the read mark on.
+   */
   function onAnswer({ key, room, preview, sinceId, newestId, readUpToId }: HistoryResult): void {
     unanswered.delete(key);
     if (!room || !preview) return;
