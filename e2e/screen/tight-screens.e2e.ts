@@ -24,6 +24,11 @@ test("at twice the size the messages keep their room between a pinned bar and a 
   await composer(page).fill("раз\nдва\nтри\nчетыре");
   await expect.poll(() => heightOf(page, ".input-wrap textarea")).toBeGreaterThan(90);
   expect(await heightOf(page, ".chat-host")).toBeGreaterThanOrEqual(30);
+
+  await openMenuOn(page.locator(".msg-text").last());
+  await menu(page).getByText("Ответить", { exact: true }).click();
+  await expect(page.locator(".composer-helper")).toBeVisible();
+  expect(await heightOf(page, ".chat-host")).toBeGreaterThanOrEqual(30);
 });
 
 test("a long post leaves its preview in sight on a low screen", async ({ anna, boris, seed, openAs }) => {
