@@ -5,7 +5,7 @@ import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
 import { captionFromText, truncatePreviewText } from "../../../core/format/message-preview";
 import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";
-import type { ChatMessage } from "../../../core/model/message";
+import { type ChatMessage, fileOf } from "../../../core/model/message";
 import type { SearchLabel, SearchLabels } from "./search-labels";
 import { findPhrase, normalizeSearchText, searchHaystack, tokenPattern, tokenSetsOf } from "./search-text";
 
@@ -24,8 +24,8 @@ export interface SearchHit {
 
 type MessageTest = (message: ChatMessage) => boolean;
 
-function fileNameOf({ attachment }: ChatMessage): string {
-  return attachment?.kind === "file" ? attachment.name : "";
+function fileNameOf(message: ChatMessage): string {
+  return fileOf(message)?.name ?? "";
 }
 
 function searchedTextOf(message: ChatMessage): string {

@@ -120,3 +120,8 @@ test("the answer is remembered until the data change", () => {
   expect(runLocalSearch({ ...state, pinned: [] }, "")).toBe(first);
   expect(runLocalSearch({ ...state, conversations: {} }, "").history).toEqual([]);
 });
+
+test("a forwarded file is found by its name, whatever was written to it", () => {
+  const { attachment } = file(1, "sea.jpg", "image/jpeg");
+  expect(foundIds("sea", [incoming(2, { text: "Наш отпуск", forward: { attachment } })])).toEqual([2]);
+});
