@@ -80,7 +80,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     if (file === latestChoice && store.get().selfId === selfId) upload(selfId, dataUrl);
   }
 
-  /** At once in a tab that is online. */
+  /** Resolves when the user is signed in and connected: at once, if that is so already. */
   function signedInAgain(): Promise<void> {
     return new Promise((resolve) => {
       if (isSignedInAndConnected(store.get())) resolve();

@@ -102,7 +102,7 @@ function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<Cha
 function withHistory(state: AppState, userId: string, shared: SharedSlices): AppState {
   const stored = loadHistoryCacheForUser(userId);
   const unknown = Object.entries(stored.historySync).filter(([key]) => !state.historySync[key]);
-  // That a chat had no older messages is for the server to say again.
+  // The stored record may say that a chat has no older messages. Only the server can know that, so it is asked again.
   const records = unknown.map(([key, record]) => [key, { ...record, hasMore: record.hasMore || null }]);
   const restored = {
     ...withHistorySyncs(state, Object.fromEntries(records)),
@@ -116,7 +116,10 @@ function isWaitingText({ id, status, attachment }: ChatMessage): boolean {
   return !id && !attachment && (status === "sending" || status === "queued");
 }
 
-/** The snapshot and the outbox are written at different moments, so either may be ahead of the other. */
+/**
+ * The snapshot of the chats and the outbox are written at different moments. So a stored line may lack its entry, and
+ * an entry its line.
+ */
 function withOutbox(state: AppState, stored: OutboxMap): AppState {
   const items = uniqueBy([...listOutbox(stored), ...listOutbox(state.outbox)], ({ localId }) => localId);
   const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id && !isCalledOff(state, item)));
@@ -125,7 +128,8 @@ function withOutbox(state: AppState, stored: OutboxMap): AppState {
     (next, key) =>
       updateOwnLines(next, key, isWaitingText, (line) => {
         const entry = outbox[key]?.find(({ localId }) => localId === line.localId);
-        // Nothing will ever send a line that has no entry. If it was accepted after all, history will say so.
+        // Without an outbox entry nothing will send this message, so it counts as failed. If the server has it after
+        // all, the chat's history will mark the line as sent.
         if (!entry) return withMark(line, "error");
         return withMark(line, entry.status === "sending" ? "sending" : "queued");
       }),

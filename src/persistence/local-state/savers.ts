@@ -22,9 +22,13 @@ interface SaversOptions {
 
 type UserTask = (userId: string, state: AppState) => void;
 
-/** Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush. */
+/**
+ * Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush.
+ */
 export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfers, isLoadedFor }: SaversOptions) {
-  /** Not tied to `authed`, which every lost connection clears: that is when saving matters most. */
+  /**
+   * Does not ask for `authed`: a lost connection clears that, and messages written offline must be saved all the same.
+   */
   const canPersistDeliverySlice = (userId: string | null): userId is string => userId !== null && isLoadedFor(userId);
   const forLoadedUser = (task: UserTask) => () => {
     const state = store.get();
@@ -53,7 +57,8 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   });
   const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, sharedTransfers.save);
   const history = createSaver(LARGE_SLICE_DELAY_MS, (userId) => {
-    // The snapshot about to be replaced may hold the only stored copy of another tab's waiting line.
+    // Another tab's waiting message may have its line only in the stored snapshot, which is about to be replaced.
+    // Reading the stored outbox first brings that line into this tab, and so into the new snapshot.
     adoptOutbox(userId);
     saveHistoryCacheForUser(userId, store.get());
   });
@@ -64,13 +69,19 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     if (slicesChanged(...SHARED_FIELDS.map((field) => state[field]))) slices.schedule();
   });
 
-  /** The draft of a sent message goes right after it has been stored: a page that dies then neither loses nor repeats it. */
+  /**
+   * The draft of a sent message goes right after it has been stored: a page that dies then neither loses nor repeats
+   * it.
+   */
   function flushSaveOutbox(): void {
     outbox.flush();
     slices.flush();
   }
 
-  /** The outbox comes after the snapshot, which it pushes out when the storage cannot hold both. */
+  /**
+   * The snapshot is written before the outbox. If the storage cannot hold both, writing the outbox removes the
+   * snapshot, whose messages the server still has.
+   */
   function flushAll(): void {
     history.flush();
     slices.flush();

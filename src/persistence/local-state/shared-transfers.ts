@@ -9,7 +9,10 @@ import {
 } from "../stores/file-transfers";
 import { mergeEdits } from "../stores/merge-edits";
 
-/** An upload ends with its page, and a page can die without notice. So it is on record as failed until it is through. */
+/**
+ * A running upload is stored as failed. It ends with its page, which can be killed without a chance to write anything;
+ * the next page must not show the file as sent. The record is corrected when the upload has succeeded.
+ */
 function asIfInterrupted(transfer: FileTransfer): FileTransfer {
   return transfer.status === "uploading" ? { ...transfer, status: "error", error: UPLOAD_FAILED } : transfer;
 }
@@ -33,7 +36,10 @@ export function createSharedTransfers(store: Store) {
     if (saveFileTransfersForUser(userId, normalizePersistedTransfers(merged))) lastOwn = own;
   }
 
-  /** A tab that signs in during another's upload has loaded that failure, and must hear that it did not come true. */
+  /**
+   * A tab that signed in during another tab's upload has loaded it as failed. When the upload succeeds, the other tab
+   * corrects the stored record, and this one takes the correction over.
+   */
   function adopt(userId: string): void {
     const { fileTransfers } = store.get();
     const stored = loadFileTransfersForUser(userId);

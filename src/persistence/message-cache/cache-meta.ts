@@ -10,7 +10,10 @@ export interface HistoryCacheMeta {
   /** Milliseconds since the epoch, as are the two check times. */
   updated: number;
   min_id: number;
-  /** Deltas start here, so a loose row never raises it. 0 while there is no run: every row is loose. */
+  /**
+   * The newest id of the run, and 0 while there is none. New messages are asked for from here on. So a loose row must
+   * never raise it, or the messages in the gap before that row would never be fetched.
+   */
   max_id: number;
   /** The run starts with the conversation's first message. */
   backfilled: boolean;
@@ -60,7 +63,8 @@ function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, orig
   const to = beforeId || highest;
   const hasRun = meta.max_id > 0;
   if (hasRun && from <= meta.max_id && to >= meta.min_id) return "joins";
-  // One row is too little to give up a run for, and a page below the run is a late copy from another tab.
+  // A newest page with a gap to the stored run replaces the run. A preview doesn't: one message is not worth losing a
+  // whole run for. Nor does a page that lies below the run, which is a late copy from another tab.
   const startsRun = beforeId === 0 && (!preview || hasMore === false);
   return startsRun && (!hasRun || from > meta.max_id) ? "replaces" : "loose";
 }

@@ -52,7 +52,8 @@ async function writePage(stores: CacheStores, uid: string, { key, lines, origin 
   const ids = rows.map((row) => row.id);
   const known = await getMeta(stores, uid, key);
   const isLonePreview = origin.preview && rows.length <= 1;
-  // After a first sign-in there may be thousands of these. The snapshot keeps the newest, and the server has the rest.
+  // The preview of a chat that has no cached messages is not worth storing. After a first sign-in there can be
+  // thousands of them; the snapshot keeps the newest, and the server has the rest.
   if (isLonePreview && !known) return;
   const before = { ...(known ?? emptyMeta(uid, convo)), ...(origin.provenUpTo && { min_id: 0, max_id: 0 }) };
   const meta = metaAfterWrite(before, ids, origin);

@@ -19,7 +19,7 @@ import {
 } from "./outbox-lines";
 import { createSiblingSends } from "./sibling-sends";
 
-/** Lets the answers that are on their way come in first. */
+/** How long a doubt waits before the history is fetched. The answers that are on their way mostly settle it first. */
 const CHECK_DELAY_MS = 1500;
 
 interface WrittenMessage extends SendTag {
@@ -41,7 +41,10 @@ interface DeliveryOptions {
  * of a message, and what leads from one to the next, are told in docs/delivery.md.
  */
 export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
-  /** In the order of writing. The server's answers carry no local id, so this order is all that ties the two. */
+  /**
+   * The messages on the socket, in the order of writing. The server's answers carry no local id: the first answer
+   * belongs to the chat's first message, and so on.
+   */
   let written: WrittenMessage[] = [];
   const answers = new Map<string, Answer>();
   const acceptedIds = new Set<number>();
@@ -67,11 +70,14 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     });
   }
 
-  /** Another tab's message may have reached the socket before its outbox entry has reached this tab. */
+  /**
+   * Called in every tab when a message of any tab has been written to the socket. Another tab's message may be news
+   * here, so its outbox entry is first read from the storage.
+   */
   function onSendWritten({ own, localId, chatKey }: SendTag & { own: boolean }): void {
     const { netLeader, conversations } = store.get();
     written.push({ localId, chatKey, newestId: maxMessageId(conversations[chatKey] ?? []) ?? 0 });
-    // In the tab that owns the socket, whoever called `send` has yet to mark the message.
+    // This tab has written its own message, still inside the call of `send`. The caller marks it once that returns.
     if (own && netLeader) return;
     if (!own) siblingSends.onMessageWritten(chatKey);
     savers.adoptOutbox();
@@ -113,7 +119,8 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     if (id !== null) acceptedIds.add(id);
     if (localId) noteAnswer(localId, { id, status });
     if (!selfId) return;
-    // An answer is left over when its message has been given another frame for one. And history knows a missing id.
+    // An answer without a message to go to means that an earlier one went to the wrong message. The chat's history
+    // shows which messages have really arrived, and also the id of one that was accepted without.
     if (id === null || (!localId && !holder)) checkSoon(chatKey);
     change((state) => {
       const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
@@ -137,16 +144,18 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   }
 
   /**
-   * Answers are dealt out by their order alone, so one too many or too few puts the later ones on the wrong
-   * messages. When there is a sign of that, the chat's history says what the server really has.
+   * Answers are matched to messages by their order alone, so one answer too many or too few gives all later ones to the
+   * wrong messages. When there is a sign of that, the chat's history shows which messages the server really has.
    */
   async function check(chatKey: string): Promise<void> {
     const asked = written.filter((message) => message.chatKey === chatKey);
     const isOpen = ({ localId }: SendTag) => isUnanswered(localId);
     if (!(await catchUp(chatKey))) return;
-    // That may have been the answer to a request which was already under way, written before these messages.
+    // The answer may belong to an earlier request, which the server handled before it had these messages. So a message
+    // that is missing there is looked for once more.
     if (asked.some(isOpen) && !(await catchUp(chatKey))) return;
-    // The server has answered a later request, so it will say no more about these. Those it stored have their ids by now.
+    // The server answers in order, and has answered a request that was written after these messages. Those it stored
+    // were found in the history and have their ids; the rest were refused.
     fail(asked.filter(isOpen));
   }
 
@@ -154,7 +163,10 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     checks.start(chatKey, () => check(chatKey));
   }
 
-  /** The socket or its session is gone, and the answers with it. A message without an entry has no second try. */
+  /**
+   * No answers will come any more, because the socket or its session has ended. The outbox sends the unanswered
+   * messages again; one that has no outbox entry can only be marked as failed.
+   */
   function onSocketLost(): void {
     const stranded = written.filter((message) => !message.isAccepted && !findEntry(store.get(), message));
     written = [];
@@ -164,7 +176,10 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     );
   }
 
-  /** What is on the socket stays noted: the socket outlives the session, and its answers are still to come. */
+  /**
+   * The written messages are not forgotten at a logout. The socket stays open and still brings their answers, which
+   * would otherwise be given to the messages of the next account.
+   */
   function onLogout(): void {
     checks.stopAll();
     siblingSends.forget();

@@ -16,20 +16,28 @@ const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
 const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
-/** The server stamps a message when its bytes arrive: between the first writing and the longest stall after the last. */
+/**
+ * The server stamps a message when its bytes arrive: between the first writing and the longest stall after the last.
+ */
 function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
   const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
   return row.ts >= ts - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
 }
 
-/** Another text alone proves nothing, for a server may tidy what it stores; the row must be some other message. */
+/**
+ * Whether a line has been given the id of another message. A different text alone does not prove it, since the server
+ * may tidy what it stores. The row must also be older than the line, or have the text of another line sent from here.
+ */
 function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, lines: readonly ChatMessage[]): boolean {
   if (!row || row.edited || line.edited || line.text.trim() === row.text.trim()) return false;
   return row.ts < line.ts - CLOCK_SLACK_SECONDS || lines.some(({ localId, text }) => localId && text === row.text);
 }
 
-/** The row would replace such a line without a trace. It counts as failed instead, until its own row turns up. */
+/**
+ * Takes the id back from every line that has got another message's. Merging the page would otherwise replace the line
+ * by that message, and the user's text would vanish. The line counts as failed until its own row turns up.
+ */
 function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
   const lines = state.conversations[chatKey] ?? [];
   const rowsById = new Map(rows.map((row) => [row.id, row]));
@@ -39,12 +47,15 @@ function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly Ch
   return updateOwnLines(state, chatKey, isStray, (line) => ({ ...line, id: null, status: "error" }));
 }
 
-/** Of equal texts the oldest comes first, as they were written. What is on the socket gets its answers in that order. */
+/**
+ * Of equal texts the oldest comes first, as they were written. What is on the socket gets its answers in that order.
+ */
 function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string | undefined {
   const entries = state.outbox[chatKey] ?? [];
   const alike = entries.filter((entry) => isCopyOf(entry, row));
   const entry = alike.find(({ status }) => status === "sending") ?? alike[0];
-  // Such a line counts as failed: its answer went astray, or came after the snapshot was written.
+  // A line without an outbox entry counts as failed. But the message may have arrived: its answer went to another
+  // message, or came when the page had already been saved for the last time.
   const lacksEntry = ({ localId }: ChatMessage) => entries.every((other) => other.localId !== localId);
   const isGivenUp = (line: ChatMessage) =>
     !line.id && !line.attachment && line.text === row.text && row.ts >= line.ts - CLOCK_SLACK_SECONDS;

@@ -39,8 +39,9 @@ export function sendFrameOf({ to = "", room, text, silent }: OutboxEntry, line?:
 }
 
 /**
- * An attempt that went unanswered may have arrived all the same; if so, history settles the entry. And the server
- * reports on old direct messages when their peer comes online: only a known id tells that from an answer.
+ * Whether the chat's history must be fetched before the message is sent. After an unanswered attempt, the history shows
+ * whether the message has arrived already. And in a direct chat the server also reports on old messages, when the peer
+ * comes online. Only if their ids are known can such a report be told from the answer to this message.
  */
 function needsHistory(state: AppState, { chatKey, attempts, to }: OutboxItem): boolean {
   const { source, reconcilePending } = getHistorySync(state, chatKey);
@@ -50,13 +51,18 @@ function needsHistory(state: AppState, { chatKey, attempts, to }: OutboxItem): b
 /** Sends what waits in the outbox, again if need be. */
 export function createOutboxFeature(options: OutboxOptions) {
   const { store, send, delivery, savers, unsharedOutbox, catchUp, reportIncident } = options;
-  // A wait longer than a timer can hold ends early, and that drain sets the timer again.
+  // A message can be scheduled further ahead than a timer can wait. The timer then fires early, finds nothing due and
+  // is set again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
   let mergingUserId: string | null = null;
 
-  /** After a long absence the newest page may not reach back to an attempt, which followed the last message held. */
+  /**
+   * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. After a long absence the
+   * newest page may begin later than that attempt. Then the page after the last message that was held before is fetched
+   * too.
+   */
   async function lookAtHistory(chatKey: string): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     if (!(await catchUp(chatKey)) || !lastHeldId) return;
@@ -94,12 +100,15 @@ export function createOutboxFeature(options: OutboxOptions) {
     return written;
   }
 
-  /** Sending is the leader's work, but it cannot send what never reached the shared storage. */
+  /**
+   * The leading tab sends the messages of all tabs, which it finds in the stored outbox. What the device has refused to
+   * store is known to this tab alone, so this tab sends it even as a follower.
+   */
   function planForThisTab(now: number) {
     const state = store.get();
     const outbox = unsharedOutbox();
     if (state.netLeader || !hasPendingOutbox(outbox)) return planOutboxDrain(state, now);
-    // A follower's drain is not started by a sign-in, so it keeps looking.
+    // After a sign-in only the leader is told to send, so a follower with messages of its own looks again by a timer.
     return { ...planOutboxDrain({ ...state, outbox, netLeader: true }, now), retryAt: now + FOLLOWER_POLL_MS };
   }
 
@@ -117,7 +126,8 @@ export function createOutboxFeature(options: OutboxOptions) {
       ...written.reduce((next, item) => markWritten(next, item, now), state),
       status: "Отправляем сообщения из очереди…",
     }));
-    // At once: a page that died before recording the attempt would repeat it without a look at the history.
+    // The attempt is stored at once. If the page died before that, the next one would take the message for untried,
+    // send it without a look at the history, and double it.
     savers.flushSaveOutbox();
   }
 
@@ -140,7 +150,8 @@ export function createOutboxFeature(options: OutboxOptions) {
   }
 
   async function mergeWorkerCopy(userId: string): Promise<void> {
-    // The drain does not wait for the worker, so some of these may be gone by the time it answers.
+    // Messages go on being sent while the worker is asked for its copy. Those that leave the outbox meanwhile are still
+    // in that copy, and must not be taken for lost ones.
     const heldIds = new Set(listOutbox(store.get().outbox).map(({ localId }) => localId));
     const copy = await requestOutboxFromServiceWorker(userId);
     if (store.get().selfId !== userId) return;

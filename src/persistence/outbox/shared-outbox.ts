@@ -23,9 +23,15 @@ import {
 import { groupByChat, hasRoomFor, listOutbox, normalizeOutboxEntry, type OutboxItem } from "./outbox-records";
 import { loadOutboxForUser, loadSpareOutbox, saveOutboxForUser, saveSpareOutbox } from "./outbox-store";
 
-/** Storage has no lock, and one tab's write takes a moment to show in the others: this long, on a busy device. */
+/**
+ * Two tabs can write the stored outbox at the same time, and the later write erases what the earlier one has added. For
+ * so long after a tab has stored a message, its absence may mean just that, and the message is stored again.
+ */
 const WRITE_RACE_MS = 3000;
-/** A message that may be lost already gets the benefit of the doubt for longer. A full device can also undo a write. */
+/**
+ * The same for a message that has been written to a socket without an answer. Taking it for settled would lose it, so
+ * it gets more time. When the device is full, the browser can also take back a write late.
+ */
 const ATTEMPTED_WRITE_RACE_MS = 15_000;
 
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
@@ -40,7 +46,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   /** When this tab stored each of its entries, until another tab's write shows that it has seen the entry. */
   const unconfirmed = new Map<string, number>();
 
-  /** A stored "sending" may be about a socket that is long gone. */
+  /** The stored status "sending" may date from a socket that is long closed, so this tab judges by its own record. */
   function withLiveStatus<Entry extends OutboxEntry>(entry: Entry): Entry {
     if (entry.status === "sent") return entry;
     return { ...entry, status: delivery.isUnanswered(entry.localId) ? "sending" : "queued" };
@@ -50,7 +56,8 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   function load(userId: string): OutboxMap {
     lastSeen = loadOutboxForUser(userId) ?? {};
     isRefused = false;
-    // A duplicated tab inherits the spare copy of its source, which may have sent from it since.
+    // A duplicated tab starts with a copy of the original's session storage, spare outbox included. The original may
+    // have sent those messages since.
     const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !delivery.isAnswered(localId));
     return groupByChat(uniqueBy([...spare, ...listOutbox(lastSeen)], ({ localId }) => localId).map(withLiveStatus));
   }
@@ -70,7 +77,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
 
   function withTheirChanges(state: AppState, stored: OutboxMap): AppState {
     const [seen, mine, theirs] = [byLocalId(lastSeen), byLocalId(state.outbox), byLocalId(stored)];
-    // A late write can also bring back an entry that has been settled since.
+    // A tab that has not yet heard of an answer can store a settled entry again. Its line has a server id by now.
     const isNew = (item: OutboxItem) =>
       !seen.has(item.localId) && !mine.has(item.localId) && !findLine(state, item)?.id && !isCalledOff(state, item);
     const isRemoved = (item: OutboxItem) =>
@@ -84,7 +91,9 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
       .filter((item) => !isRemoved(item))
       .map((item) => mergeEntry(seen.get(item.localId), item, theirs.get(item.localId)));
 
-    // Another tab has settled the message or called it off. Or newer ones have pushed it out, and it will never be sent.
+    // An entry that is gone from the storage was settled or called off in another tab, so its line goes too: history
+    // brings a sent message back. But if the outbox is full, newer messages have pushed the entry out. It will never be
+    // sent, and its line must say so.
     const withRemoval = (next: AppState, item: OutboxItem) =>
       hasRoomFor(stored, item) ? updateWaitingLine(next, item, () => null) : markWaitingLine(next, item, "error");
     const withLines = withLinesFor(removed.reduce(withRemoval, state), groupByChat(added));
@@ -100,7 +109,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     return listOutbox(store.get().outbox).filter(({ localId }) => !seen.has(localId));
   }
 
-  /** Those, and the ones whose latest attempt it lacks. */
+  /** The entries of this tab that the stored outbox lacks, or holds without their latest attempt. */
   function listUnsaved(): OutboxItem[] {
     const seen = byLocalId(lastSeen);
     return listOutbox(store.get().outbox).filter(({ localId, attempts = 0 }) => {
@@ -112,7 +121,8 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   function write(userId: string): void {
     const state = store.get();
     const added = listUnstored();
-    // First, so that a tab which finds the entry finds the line with its references too.
+    // An entry has no room for what its message answers or forwards; only the line in the snapshot holds that. The
+    // snapshot is written first, so that another tab never finds the entry without the line.
     if (added.some((item) => hasRefs(state, item))) saveHistoryCacheForUser(userId, state);
     isRefused = !saveOutboxForUser(userId, state.outbox);
     if (isRefused) return;
@@ -140,7 +150,10 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     saveSpareOutbox(userId, groupByChat(listUnsaved()));
   }
 
-  /** The worker is spared what is on the socket, unless its copy is the only one that would outlive the tab. */
+  /**
+   * The outbox as the service worker is to keep it. Messages on the socket are left out of the worker's copy, unless
+   * the device has refused to store the outbox. Then that copy alone would outlive the tab, so they count as waiting.
+   */
   function forWorker(): OutboxMap {
     const { outbox } = store.get();
     if (!isRefused) return outbox;
@@ -167,7 +180,8 @@ function mergeEntry(seen: OutboxItem | undefined, mine: OutboxItem, theirs: Outb
   if (!seen || !theirs) return mine;
   const { chatKey, status } = mine;
   const fields = asRecord(mergeEdits(seen, mine, theirs));
-  // No write takes back an attempt: a message that seems untried goes out without a look at the history.
+  // The higher number of attempts counts. A message that seems never to have been tried is sent without a look at the
+  // history, and would arrive twice.
   const attempts = Math.max(mine.attempts ?? 0, theirs.attempts ?? 0);
   const lastAttemptAt = Math.max(mine.lastAttemptAt ?? 0, theirs.lastAttemptAt ?? 0);
   return { ...(normalizeOutboxEntry({ ...fields, status, attempts, lastAttemptAt }, chatKey) ?? mine), chatKey };

@@ -9,8 +9,9 @@ import { findMessageIndexById } from "../messages/message-ids";
 const FETCH_DELAY_MS = 1500;
 
 /**
- * The server does not echo a message to the socket that it came from, and all tabs share that socket.
- * The stored outbox shows a text to the others at once, if it can be written; history shows them the rest.
+ * Shows a tab what was sent from the other tabs. The server does not send a message back to the socket that it came
+ * from, and all tabs share that socket. A text mostly appears at once, through the stored outbox. Files, and texts that
+ * the device could not store, come with the chat's history, which is fetched a moment later.
  */
 export function createSiblingSends(store: Store, catchUp: (chatKey: string) => unknown) {
   const timers = createKeyedTimers(FETCH_DELAY_MS);
@@ -19,7 +20,7 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
     timers.start(chatKey, () => catchUp(chatKey));
   }
 
-  /** The result names no chat. One that is not open is brought up to date when it is opened. */
+  /** The result names the file's message but not its chat. Only the open chat matters: others catch up when opened. */
   function onFileOfferResult(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
     if (!id) return;

@@ -27,7 +27,10 @@ export interface OutboxWorkerSyncResult {
 
 let mirroredUserId: string | null = null;
 
-/** Set once the worker's copy has been merged in; until then a mirror would overwrite it unread. */
+/**
+ * The user whose outbox the page copies to the worker. Must be set only after the worker's own copy has been read,
+ * which the first copy overwrites.
+ */
 export function setServiceWorkerOutboxUser(userId: string | null): void {
   mirroredUserId = asText(userId) || null;
 }

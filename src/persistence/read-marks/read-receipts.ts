@@ -11,7 +11,10 @@ import { raisedMark, saveLastReadForUser } from "../stores/last-read";
 
 const DIRECT_RECEIPT_GAP_MS = 300;
 const ROOM_RECEIPT_GAP_MS = 1200;
-/** A dead connection is noticed by then. */
+/**
+ * Receipts written this shortly before a connection was lost may not have arrived, and are sent again. A dead
+ * connection is noticed within this time.
+ */
 const DOUBTFUL_MS = 60_000;
 
 interface ReadReceiptsOptions {

@@ -42,7 +42,10 @@ function listText(lines: ChatMessage[]): string {
   return text;
 }
 
-/** Times in seconds dwarf server ids, so a chat that ends in an unsent line outranks all others. */
+/**
+ * Chats are ranked by the server id of their last message. An unsent one has no id and counts by its time in seconds, a
+ * far greater number. So chats with unsent messages come first, and are the last to be left out of the snapshot.
+ */
 function rankOf(lines: ChatMessage[]): number {
   const last = lines.at(-1);
   return last?.id ?? last?.ts ?? 0;
