@@ -33,7 +33,7 @@ async function cleanIfNeeded(userId: string): Promise<void> {
   const due = autoCleanMs > 0 && now - lastCleanAt >= autoCleanMs;
   if (!due && getFileBlobCacheStats(userId).totalBytes <= maxBytes) return;
   await cleanupFileBlobCache(userId, { maxBytes, ttlMs: autoCleanMs });
-  // Read again: the user may have changed the limits while the cleanup ran.
+  // The settings are read again, or a limit that the user has changed during the cleanup would be overwritten.
   if (due) saveFileCachePrefs(userId, { ...loadFileCachePrefs(userId), lastCleanAt: now });
 }
 
@@ -81,7 +81,9 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
     return Boolean(name || mime) && fitsCache(size);
   }
 
-  /** Photos and short videos are fetched as their own previews even above the user's limit, unless that says "never". */
+  /**
+   * Photos and short videos are fetched as their own previews even above the user's limit, unless that says "never".
+   */
   function allowFullAutoDownload({ name, mime, size }: FileMeta, kind = detectFileKind(name, mime)): boolean {
     const { selfId } = store.get();
     if (canAutoDownloadFullFile(selfId, kind, size)) return true;

@@ -24,9 +24,9 @@ interface FileWish extends Wanted {
 }
 
 /**
- * One record for each file that this tab wants. It lasts until the file is served, until its failure has been
- * shown, or until it is called off. All tabs see the server's answers, and one about a file without a wish was
- * meant for another tab.
+ * One record for each file that this tab wants. The record lasts until the file is here, until its failure has been
+ * shown, or until the download is called off. Every tab hears the server's answers: if this tab has no record of the
+ * file, the answer was meant for another tab. docs/files.md follows a file through all its steps.
  */
 export function createFileWishes(store: Store) {
   const wishes = new Map<string, FileWish>();
@@ -42,7 +42,9 @@ export function createFileWishes(store: Store) {
     return fetch !== undefined || saveAs !== undefined || view !== undefined;
   }
 
-  /** The file still comes, and the user hears of its end, but it no longer opens by itself. */
+  /**
+   * Files that were to open in the viewer are still downloaded, and the user is told of the end, but they don't open.
+   */
   function callOffView(): void {
     for (const wish of wishes.values()) {
       if (wish.view) wish.fetch = true;
@@ -63,7 +65,8 @@ export function createFileWishes(store: Store) {
     return ended;
   }
 
-  // A user who closes the viewer, opens it on another file or leaves the chat or the page no longer waits for it to open.
+  // A user who closes the viewer, opens it on another file or leaves the chat or the page no longer waits for it to
+  // open.
   const hasMovedOn = createChangeDetector();
   const readPlace = (state: AppState) => [viewedFileOf(state), selectedConversationKey(state), state.page];
   hasMovedOn(...readPlace(store.get()));

@@ -13,9 +13,9 @@ function isInUse({ modal }: AppState, url: string): boolean {
 }
 
 /**
- * An object URL lives as long as a transfer or a thumbnail holds it. Watching them frees it however it
- * left: cleared, replaced, merged away, cut off the end or reset at logout. One that is still being
- * viewed or played is freed at the first state change after that.
+ * Frees the memory behind an object URL once no transfer and no thumbnail holds the URL any more. Comparing the state
+ * before and after each change catches every way in which a record can go: cleared, replaced, pushed out by newer ones
+ * or reset at logout. A file that is still being viewed or played is freed at the first change after that.
  */
 export function installUrlRelease(store: Store): void {
   let seen = store.get();

@@ -37,7 +37,10 @@ export function findFileLine(state: AppState, fileId: string): ChatMessage | und
   return findInOpenChat(state, fileId) ?? Object.values(state.conversations).flat().findLast(holdsFile);
 }
 
-/** A file whose message has been deleted is in no list and no chat, and must not come back through a late answer. */
+/**
+ * Whether a transfer or a chat still shows the file. If not, its message has been deleted, and a late answer of the
+ * server must not bring the file back.
+ */
 export function isFileHeld(state: AppState, fileId: string): boolean {
   return findTransfer(state, fileId) !== undefined || findFileLine(state, fileId) !== undefined;
 }

@@ -14,7 +14,10 @@ interface FileTransferStateOptions {
   scheduleSaveFileTransfers: () => void;
 }
 
-/** Own files are cached before they upload, so a cached copy says nothing about how the upload went. */
+/**
+ * Gives a transfer the address of the file's copy in the device cache. A received file has thereby arrived. A sent one
+ * has been in the cache since before its upload, so its status stays.
+ */
 export function withCachedCopy(transfer: FileTransfer, url: string, meta: FileMeta): FileTransfer {
   if (transfer.direction === "out") return { ...transfer, url };
   return { ...transfer, ...meta, url, status: "complete", progress: 100, error: null };

@@ -115,7 +115,8 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
       stream.fail("no_connection");
       store.set({ status: NO_CONNECTION });
     } else if (downloads.get(fileId)) {
-      // The running download is past the file's beginning, or feeds another stream.
+      // A download of the file is running already. It cannot feed this stream as well: it is past the file's beginning,
+      // or feeds another stream.
       stream.fail("download_active");
       if (stream.saves) saveWhenDownloaded(fileId, file.name);
     } else {

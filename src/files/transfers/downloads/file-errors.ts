@@ -52,7 +52,8 @@ export function createFileErrorHandler(options: FileErrorOptions, httpDownloadQu
       store.set({ status: `Ошибка файла: ${label}` });
       return;
     }
-    // Without a wish the error answers another tab, or concerns an upload that is over.
+    // Every tab hears every error. If this tab does not want the file, the error answers another tab, or concerns an
+    // upload that is over.
     if (!wishes.get(fileId)) return;
     const hadBegun = fileGet.rejectHttpWaiter(fileId, label);
     if (reason === "not_found" && !hadBegun && waitForFile(fileId)) return;

@@ -14,13 +14,15 @@ export function canStreamFiles(): boolean {
 
 /** The page's end of a response that the service worker streams to the browser. */
 export function openFileStream(streamId: string, saves: boolean) {
-  // A new release may take the page over meanwhile, and its worker knows nothing of this stream.
+  // The worker is looked up once. A new release can replace the page's worker during the download, and the new worker
+  // knows nothing of this stream.
   const worker = controllingWorker();
   const post = (message: MessageToWorker, transfer?: Transferable[]) => postToWorker(worker, message, transfer);
 
   /** Takes the bytes away from the caller, and answers whether they have left the page. */
   function write(bytes: Uint8Array<ArrayBuffer>): boolean {
-    // A view of a larger buffer is copied, or the transfer would empty all of the buffer.
+    // Handing a buffer to the worker empties it here. If these bytes are only a part of a larger buffer, they are
+    // copied first, so that the rest of the buffer survives.
     const chunk = bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();
     const message = { type: "PWA_STREAM_CHUNK", streamId, chunk } as const;
     return post(message, [chunk.buffer]) || post(message);

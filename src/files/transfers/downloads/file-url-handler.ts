@@ -27,10 +27,14 @@ export interface FileUrlOptions {
 export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue: HttpDownloadQueue) {
   const { store, wishes, fileGet, downloads, thumbs } = options;
 
-  /** Whether the whole file may come unasked. A job that could not run would show "downloading" for good. */
+  /**
+   * Whether a file that the user has not asked for is downloaded whole, and not just its thumbnail. The download must
+   * be able to start now: one that never starts would show "downloading" for good.
+   */
   function isWantedInFull(fileId: string, info: FileUrlInfo): boolean {
     if (!info.url || !isFileHeld(store.get(), fileId) || findTransfer(store.get(), fileId)?.url) return false;
-    // The address is for another tab, which has shared the file already, as with its own upload.
+    // Every tab hears the address. If this tab did not ask, and the file is in the device cache, another tab has it
+    // already, for instance because it has just uploaded it.
     if (!wishes.get(fileId) && listOwnCacheIds(store.get()).has(fileId)) return false;
     return options.allowFullAutoDownload(info) && httpDownloadQueue.canRunPrefetch();
   }
@@ -42,7 +46,7 @@ export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue:
       if (asked) store.set({ status: `Скачивание: ${info.name}` });
       httpDownloadQueue.enqueue(fileId, info.url, asked ? "high" : "prefetch");
     }
-    // From here on the job stands for the request.
+    // The request for the address is answered. From here on the download itself shows that the file is on its way.
     fileGet.finish(fileId);
   }
 
@@ -58,7 +62,7 @@ export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue:
     await fetchThumb(fileId, info);
     if (inFull || downloads.get(fileId)) return;
     if (wishes.isAsked(fileId)) {
-      // The user has asked for the file itself in the meantime.
+      // The user has asked for the whole file while only its thumbnail was being fetched.
       fileGet.finish(fileId);
       fileGet.enqueue(fileId);
     } else {

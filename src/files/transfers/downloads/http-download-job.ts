@@ -32,7 +32,8 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   const policy = retryPolicyFor("file_download_http", options.deviceCaps);
 
   function restart(download: FileDownloadState, reason: string): void {
-    // Bytes that a stream has passed on cannot be taken back.
+    // The file must start again from its first byte. A stream has already passed its bytes on to the browser, which
+    // cannot take them back, so a streamed download fails instead.
     if (download.stream) throw new Error(`http_download_reset_${reason}`);
     Object.assign(download, { chunks: [], received: 0, ...NO_PROGRESS });
     pushDebugEvent("file.http.reset", { fileId: download.fileId, reason });
@@ -106,7 +107,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       { file_id: fileId, name, mime, size, reason, can_fallback: false, ...asked },
       { key: `file_download_failed:${fileId}:${reason}`, dedupeMs: INCIDENT_DEDUPE_MS },
     );
-    // A refusal by the gateway has already ended the download, in its own words.
+    // If the gateway has refused the new address, that refusal has ended the download and told the user why.
     if (downloads.get(fileId) === download) downloads.fail(fileId, DOWNLOAD_FAILED, "http_download_failed");
   }
 

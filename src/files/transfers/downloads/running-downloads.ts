@@ -99,7 +99,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   /** Answers false when the download's stream refuses the bytes. */
   function take(download: FileDownloadState, bytes: Uint8Array<ArrayBuffer>): boolean {
-    // Measured first: a stream takes the bytes away.
+    // Must be read before the bytes go to the stream, which empties their buffer.
     const length = bytes.byteLength;
     if (!download.stream) download.chunks.push(bytes);
     else if (!download.stream.write(bytes)) return false;
@@ -145,7 +145,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     const file = download ?? resolveFileMeta(state, fileId);
     const { direction } = findTransfer(state, fileId) ?? resolveFileOrigin(state, fileId);
     const { asked, found } = abandon(fileId, streamError);
-    // An own file's record tells how its upload went.
+    // The record of a file that the user has sent says how its upload went, so a failed download must not change it.
     if (direction === "in" && isFileHeld(state, fileId) && (asked || download))
       records.put(fileId, file, { status: "error", error });
     else records.restore(fileId, found);
@@ -171,7 +171,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (isRead) records.update(fileId, { status: "complete", progress: 100 });
     else records.restore(fileId, found);
     if (isRead && asked) confirm?.();
-    // A stream leaves no bytes behind, so whoever came to wait for them needs a download of their own.
+    // The user may have asked to save the file while it was streamed to the viewer. A stream leaves no bytes in the
+    // page that could be saved, so the file is downloaded once more.
     const isSaveOwed = saveAs !== undefined && !stream?.saves;
     if (isSaveOwed) wishes.want(fileId, { saveAs });
     if (view) wishes.wantView(view);
@@ -229,7 +230,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     wishes.reset();
   }
 
-  // The server does not take up a file again in the middle on the next connection.
+  // The server sends a file over the socket from its first byte only. A download that the lost connection has cut off
+  // cannot go on with the next one.
   store.subscribe(() => {
     if (isSignedInAndConnected(store.get())) return;
     for (const { fileId, channel } of downloadByFileId.values()) if (channel === "socket") fail(fileId);

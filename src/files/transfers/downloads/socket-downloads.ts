@@ -41,7 +41,8 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
     const httpFailure = wishes.get(fileId)?.httpFailure;
     if (httpFailure) options.disableFileHttp(httpFailure);
     if (earlier?.stream && earlier.received > 0) {
-      // The stream would get the beginning of the file twice.
+      // The server sends the file from its first byte. The stream has the beginning already, which would be saved
+      // twice.
       downloads.fail(fileId);
       return;
     }

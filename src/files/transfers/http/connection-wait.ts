@@ -6,7 +6,7 @@ import type { Store } from "../../../core/store";
  * has not been refused: it goes on where it stopped.
  */
 export async function waitForConnection(store: Store, signal?: AbortSignal): Promise<boolean> {
-  // A socket can outlive its network for most of a minute, so the browser is asked as well.
+  // The socket may seem open for most of a minute after the network has gone, so the browser is asked as well.
   const isReachable = () => navigator.onLine !== false && isSignedInAndConnected(store.get());
   if (isReachable()) return false;
   const listening = new AbortController();

@@ -1,6 +1,9 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 
-/** Once HTTP has failed a transfer, files travel through the socket for the rest of the page's life. */
+/**
+ * Remembers that files cannot travel over HTTP. HTTP is switched off when a transfer has failed over HTTP and then
+ * succeeded through the socket. From then on all files take the socket, until the page is reloaded.
+ */
 export function createFileHttpSwitch() {
   let disabled = false;
 

@@ -74,7 +74,8 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
 
   function reset(reason: ResetReason): void {
     if (offset === 0) return;
-    // A reset renews the attempts, so it needs a limit of its own.
+    // Starting the file again also renews the attempts. Without a limit of its own, a file that keeps changing on the
+    // server would be downloaded for ever.
     if (++resets > policy.maxRetries) throw new Error("incomplete_body");
     offset = 0;
     etag = null;
@@ -88,7 +89,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
   }
 
   async function deliver(bytes: Uint8Array<ArrayBuffer>): Promise<void> {
-    // Measured first: the receiver may hand the buffer over to the worker, which empties it.
+    // Must be read before the receiver gets the bytes: it may hand their buffer to the worker, which empties it here.
     const length = bytes.byteLength;
     if (length === 0) return;
     await options.onChunk(bytes);

@@ -149,7 +149,8 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     if (!offer.id) return;
     const chatKey = offer.room ? roomKey(offer.room) : dmKey(offer.from);
     const message = offerMessage(offer, frame, store.get().selfId);
-    // Merged, not appended: an offer that had to wait for this code to load has been overtaken by later messages.
+    // Put in its place by time, not at the end. The first offer has to wait until this code is loaded, and later
+    // messages may have overtaken it.
     store.set((state) => ({
       ...state,
       conversations: mergeConversations(state.conversations, { [chatKey]: [message] }),

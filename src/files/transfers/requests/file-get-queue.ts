@@ -173,12 +173,12 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     return willAsk;
   }
 
-  /** The answers were lost with the connection, so the requests leave again after the next sign-in. */
+  /** Puts the unanswered requests back in the queue. Their answers were lost with the connection. */
   function takeBack(): void {
     for (const [fileId, { priority, timer }] of flights) {
       clearTimeout(timer);
       waiting.set(fileId, priority);
-      // What failed HTTP may have been this loss.
+      // HTTP may have failed only because the network was going, so the file may try HTTP again.
       delete wishes.get(fileId)?.httpFailure;
     }
     flights.clear();

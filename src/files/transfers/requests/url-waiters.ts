@@ -51,7 +51,8 @@ export function createUrlWaiters({ send, resolveFileMeta, trace }: UrlWaitersOpt
     const waiter = { ...createDeferred<FileUrlInfo>(), timer: setTimeout(() => expire(fileId), FRESH_URL_TIMEOUT_MS) };
     waiters.set(fileId, waiter);
     trace("file.get.url_waiter_set", { fileId });
-    // A refused frame may still leave with the next connection, so the waiter is left to its timer.
+    // If the request could not be written, it may still go out with the next connection. So the download goes on
+    // waiting, until its timer ends that.
     const sent = send({ type: "file_get", file_id: fileId, transport: "http" });
     trace(sent ? "file.get.url_send" : "file.get.url_send_fail", { fileId });
     return waiter.promise;

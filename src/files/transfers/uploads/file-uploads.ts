@@ -117,7 +117,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       progress: 0,
       error: null,
     }));
-    // At once: its progress keeps putting the next save off, and a file with no record would pass for sent.
+    // The record is stored at once. A delayed save would be put off again by every step of the upload's progress; and
+    // if the page died before it, the next page would find no record and show the file as sent.
     options.flushSaveFileTransfers();
     options.onFileIdResolved(fileId, job.file);
     store.set({ status: `Загрузка на сервер: ${job.name}` });
@@ -195,7 +196,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     for (const job of [...waiting, ...uploading]) job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
   }
 
-  /** The answers were lost with the connection, and their offers would hold the slots for ever. */
+  /**
+   * Fails the offers whose answers were lost with the connection. They would otherwise keep later files waiting for
+   * ever.
+   */
   function failUnansweredOffers(): void {
     const jobs = [...offered.values()];
     offered.clear();

@@ -123,7 +123,7 @@ export async function sendTusPieces(
     } else if (resend) {
       await sleep(retryDelayMs(attempts++, policy, resend));
     } else {
-      // The server may have kept a part of the piece.
+      // The server may have stored a part of the failed piece, so it is asked where to go on.
       await queryOffset();
       await sleep(retryDelayMs(++attempts, policy));
     }

@@ -61,7 +61,7 @@ export function createUploadRetry(options: UploadRetryOptions) {
     const transfer = findFailed(localId);
     if (!transfer || !selected) return;
     const file = await readHeldFile(transfer);
-    // A second click may have overtaken the read.
+    // While the file was read from the cache, a second click may have sent it already.
     if (!findFailed(localId)) return;
     if (file) sendAgain(transfer, file, selected);
     else if (transfer.id) await options.beginDownload(transfer.id);

@@ -94,7 +94,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
       return;
     }
     report(job, { status: "uploading", error: null }, `HTTP-загрузка недоступна (${reason}). Резервный канал…`);
-    // Only when the socket could do it is HTTP known to be at fault.
+    // HTTP is switched off only if the same file then gets through the socket. Otherwise the fault may lie elsewhere.
     if (await uploadViaGateway(job)) options.disableFileHttp(reason);
   }
 
