@@ -6,7 +6,8 @@ import { getPushPermission } from "../../core/platform/device/push-support";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
 import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
-// The notifier is always asked last: its "yes" uses the event up for all tabs.
+// Each alert asks the notifier last, after all other conditions. When it answers "yes", the event counts as shown, and
+// no other tab will alert.
 
 /** The notification is silent; the sound, if any, is `playAlertSound`'s, with the same key. */
 export function showSystemNotification(state: AppState, key: string, title: string, body: string, tag: string): void {

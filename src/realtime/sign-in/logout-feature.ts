@@ -14,14 +14,14 @@ interface LogoutOptions {
   send: Send;
   announceLogout: (userId: string) => void;
   reconnectGateway: () => void;
-  /** A server that could not be told would go on showing this browser the user's messages. */
+  /** If the server could not be told of the logout, it would go on sending the user's notifications to this browser. */
   endPushSubscription: () => void;
   // What the other features must do, each group in the order of its keys.
   /** Write what still waits for a debounce, while the state is whole. */
   saves: Steps;
   /** Stop work and forget private memory, before the state is emptied. */
   resets: Steps;
-  /** Would be undone at once if the user were still in the state. */
+  /** Steps that must wait until the state is empty: as long as it names the user, other features would undo them. */
   lateResets: Steps;
 }
 

@@ -80,7 +80,8 @@ export const authHandlers = {
       authed: false,
       status: "Эта сессия уже активна в другом окне. Чтобы продолжить здесь, войдите ещё раз.",
     }));
-    // The socket lives on. But it brings no more news, and turns down what is on its way in words that name no request.
+    // The socket stays open, but it brings no more news, and the server refuses the requests on their way without
+    // naming them. So every feature does what it does after a lost connection.
     onSessionLost();
   },
 } satisfies FrameHandlers;
@@ -88,7 +89,7 @@ export const authHandlers = {
 function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppState, "selfId" | "status">): void {
   const { selfId } = account;
   const formerId = context.state.selfId;
-  // Left in place, the former user's chats would be saved, and their outbox sent, under the new id.
+  // If the former user's chats and outbox stayed in the state, they would be saved and sent under the new user's id.
   if (formerId && formerId !== selfId) context.resetAccount();
 
   const session = asText(frame.session);

@@ -83,7 +83,10 @@ function deliveryStatusOf({ read, delivered }: UnknownRecord): MessageStatus {
   return asFlag(delivered) ? "sent" : "queued";
 }
 
-/** An older page stays in the cache alone when its chat is not open, or no longer reaches down to it. */
+/**
+ * Joins a page with the chat's messages. An older page is only kept in the cache if its chat is not open, or if there
+ * would be a gap between the page and the chat's oldest line.
+ */
 function withRows(state: AppState, answer: HistoryResult, rows: ChatMessage[]): AppState {
   const { key, beforeId, preview } = answer;
   const isWanted =

@@ -21,9 +21,10 @@ export const chatPrefsHandlers = {
       blockedBy: asTextList(frame.blocked_by),
     };
     context.patch((state) => stampRosterSync({ ...state, ...lists }));
-    // One tab does the rest for all. The others follow what it stores.
+    // Only the tab that owns the socket settles the differences with the server. The other tabs read the result from
+    // the device's storage.
     if (!context.state.netLeader) return;
-    // The server has not heard of the user's latest arrangement, so its own copy of that is out of date.
+    // What the user has arranged while offline is newer than the server's copy, so it wins and is sent to the server.
     const unsent = takeUnsentPrefs(context.state.selfId ?? "");
     context.patch((state) => adoptChatPrefs(state, { ...frame, ...unsent }));
     const values = { ...localPrefsToOffer(frame, context.state), ...unsent };

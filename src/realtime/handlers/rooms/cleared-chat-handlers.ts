@@ -33,7 +33,8 @@ function onCleared(
     const id = asText(frame[field]);
     if (!id) return;
     if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${id}` });
-    // Server pages only add to what the device has, so cached rows would come back for good.
+    // The cached messages must go too. They would be shown again when the chat is next opened, and no page of the
+    // server would remove them.
     void clearCachedConversation(selfId, keyOf(id));
     patch((state) => ({ ...tidy(withEmptyHistory(state, keyOf(id)), id), status: `История очищена: ${id}` }));
   };
