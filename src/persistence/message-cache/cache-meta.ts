@@ -69,7 +69,10 @@ function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, orig
   return startsRun && (!hasRun || from > meta.max_id) ? "replaces" : "loose";
 }
 
-/** The meta after a write. Rows below its `min_id` must not be kept: a gap would lie between them and the rest. */
+/**
+ * The conversation's record after a write. The caller must delete the messages below its `min_id`, since others may be
+ * missing between them and the run.
+ */
 export function metaAfterWrite(meta: HistoryCacheMeta, ids: number[], origin: PageOrigin): HistoryCacheMeta {
   const now = Date.now();
   const highest = Math.max(0, ...ids);

@@ -58,7 +58,7 @@ async function writePage(stores: CacheStores, uid: string, { key, lines, origin 
   const before = { ...(known ?? emptyMeta(uid, convo)), ...(origin.provenUpTo && { min_id: 0, max_id: 0 }) };
   const meta = metaAfterWrite(before, ids, origin);
   const goneUpTo = Math.max(origin.provenUpTo ?? 0, meta.min_id > before.min_id ? meta.min_id - 1 : 0);
-  // Without a meta there are no rows either.
+  // A conversation without a stored meta record has no stored messages, so there is nothing to delete.
   if (known && goneUpTo) await deleteRows(stores, convoRange(uid, convo, goneUpTo));
   for (const row of rows) if (row.id >= meta.min_id) stores.messages.put(row);
   stores.convos.put(meta);

@@ -9,21 +9,28 @@ import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { isLineOfUpload } from "../stores/lasting-transfers";
 import { withoutPinnedIds } from "../stores/pinned-messages";
 
-/** A file that waits for its turn is called off with its record, and a failed one cannot be sent again without its line. */
+/**
+ * Removes the transfer records of deleted lines whose files the server does not have. That calls off a file which still
+ * waits to be sent. The record of a failed one would be useless: the user sends it again from its line.
+ */
 function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): AppState {
   const unsent = lines.filter((line) => serverMessageId(line) === null);
   const kept = state.fileTransfers.filter((transfer) => !unsent.some((line) => isLineOfUpload(line, transfer)));
   return kept.length === state.fileTransfers.length ? state : applyFileTransfersLocal(state, kept);
 }
 
-/** A text that waits is known by its local id, under which all tabs hold it. */
+/**
+ * A message that waits to be sent has no server id yet, so it is remembered as deleted by the local id that all tabs
+ * use.
+ */
 function hiddenIdOf(line: ChatMessage): HiddenMessageId | [] {
   return serverMessageId(line) ?? ((!line.attachment && line.localId) || []);
 }
 
 /**
- * The user deletes messages for himself alone. The lines take their pins with them, and their outbox entries: this is
- * how a waiting message is called off. The server still has the others, and will send them again with the history.
+ * The user deletes messages on this device only. Their pins go too, and their outbox entries: this is how a waiting
+ * message is called off. The server still has the sent ones and will send them again with the history, so their ids are
+ * remembered as hidden.
  */
 export function withoutLines(state: AppState, chatKey: string, lines: readonly ChatMessage[]): AppState {
   const ids = lines.flatMap((line) => serverMessageId(line) ?? []);
@@ -38,7 +45,7 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   return withoutUnsentFiles(outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox), lines);
 }
 
-/** A start asks for every chat. */
+/** The last set is kept, because a start filters thousands of chats by the same list. */
 const asSet = memoizeLast((ids: readonly HiddenMessageId[]) => new Set<HiddenMessageId | undefined>(ids));
 
 /** Whether the user has called off this message, in any tab. It must not come back from an outdated outbox. */
@@ -46,7 +53,10 @@ export function isCalledOff({ hiddenMessages }: AppState, { localId }: OutboxEnt
   return asSet(hiddenMessages).has(localId);
 }
 
-/** Rows from the server or a cache, without those that the user has deleted for himself. Paging goes by all of them. */
+/**
+ * The messages without those that the user has deleted on this device. Only for display: paging must count the deleted
+ * ones too, or it would see a gap.
+ */
 export function withoutHidden({ hiddenMessages }: AppState, lines: ChatMessage[]): ChatMessage[] {
   if (hiddenMessages.length === 0) return lines;
   const hidden = asSet(hiddenMessages);

@@ -79,7 +79,7 @@ function withoutOutboxEntry(state: AppState, { chatKey, localId }: SendTag): App
   return applyOutboxFromSource(state, removeOutboxEntry(state.outbox, chatKey, localId));
 }
 
-/** No answer will come for what was on its way, so it waits for the next sign-in. */
+/** After a lost connection no answers come any more, so the unanswered messages wait for the next sign-in. */
 export function requeueSendingOnDisconnect(state: AppState): AppState {
   const items = listOutbox(state.outbox);
   if (!state.selfId || items.every(({ status }) => status !== "sending")) return state;
@@ -98,12 +98,14 @@ export function settle(state: AppState, tag: SendTag, answer: Answer): AppState 
   const { status = "delivered", ...stored } = answer;
   const line = findLine(state, tag);
   if (status === "error" || !line || line.id) return withoutOutboxEntry(markWaitingLine(state, tag, status), tag);
-  // Without an id, the message cannot be told from its row later on unless the entry stays.
+  // The server has accepted the message without telling its id. The entry stays, because it is what the message's row
+  // in the history will be recognised by. Without it, the message would be shown twice.
   if (!stored.id)
     return updateEntry(markWaitingLine(state, tag, status), tag, (entry) => ({ ...entry, status: "sent" }));
 
   const lines = state.conversations[tag.chatKey] ?? [];
-  // The server's own copy may have come ahead of the answer.
+  // The history may have brought the message before this answer. The chat then shows it twice, so the two become one
+  // line.
   const copy = lines.find(({ id, localId }) => id === stored.id && !localId);
   const settled = replaceInOrder(
     lines.filter((other) => other !== copy),

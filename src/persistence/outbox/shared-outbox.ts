@@ -37,8 +37,10 @@ const ATTEMPTED_WRITE_RACE_MS = 15_000;
 const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) => [item.localId, item]));
 
 /**
- * All tabs keep their outbox under one key. Each remembers the value it last saw there, which tells
- * its own additions, changes and removals from those of the others, so that neither erases the other's.
+ * Shares the outbox between the tabs, which all keep it under the same key. Each tab remembers what it last read or
+ * wrote there. Whatever differs from that in the tab is its own change, and whatever differs in the storage is another
+ * tab's. So no tab erases a message that another has added, or brings back one that another has settled. See
+ * docs/delivery.md.
  */
 export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUnanswered" | "isAnswered" | "answerTo">) {
   let lastSeen: OutboxMap = {};

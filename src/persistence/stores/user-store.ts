@@ -45,8 +45,9 @@ export function createUserStore<Value>(options: UserStoreOptions<Value>) {
   }
 
   /**
-   * One tab's hold on the value, which all tabs keep under the same key. The tab remembers what it last saw
-   * there: that tells its own changes from those of the others, so that neither erases the other's.
+   * Shares the value between the tabs, which all keep it under the same key. Each tab remembers what it last read or
+   * wrote there. Whatever differs from that in the tab is its own change, and whatever differs in the storage is
+   * another tab's. So a tab that saves keeps the others' changes. docs/tabs.md tells what else the tabs share.
    */
   function share() {
     let seen: UnknownRecord = {};

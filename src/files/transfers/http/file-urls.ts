@@ -51,7 +51,10 @@ export function registerFileUrlToken(url: string, token: string): void {
   if (oldest && tokensByUrl.size > FILE_URL_TOKEN_MAX) tokensByUrl.delete(oldest);
 }
 
-/** Call it once per transfer: newer tokens can push a long transfer's own out of the registry. */
+/**
+ * Answers the address with its token. A transfer must call this once and keep the answer: while a long transfer runs,
+ * the tokens of newer files can push its own out of the registry.
+ */
 export function authorizeFileUrl(url: string): AuthorizedFileUrl {
   const resolved = resolveFileUrl(url);
   const token = tokensByUrl.get(resolved);

@@ -184,7 +184,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     return [...uploading].find((job) => job.fileId === fileId && !job.aborted);
   }
 
-  /** An upload that is running at logout may still be completed by its own user, but by nobody else. */
+  /**
+   * A logout drops the files that were not accepted yet. A running upload goes on, and is completed if the same user
+   * signs in again; if somebody else does, it is called off.
+   */
   function followUser(userId: string | null): void {
     waiting.length = 0;
     offered.clear();

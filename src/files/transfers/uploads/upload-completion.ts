@@ -17,8 +17,9 @@ export interface UploadCompletionOptions {
 }
 
 /**
- * Tells the server that an upload is complete. It does not answer that, so the client asks for the file right
- * behind it, and the file's address is the proof that the upload has arrived.
+ * Tells the server that an upload is complete, and finds out whether it has the whole file. The server does not answer
+ * the completion. So the client asks for the file right after it, and a file address in reply proves that the upload
+ * arrived.
  */
 export function createUploadCompletion({ store, send, deviceCaps }: UploadCompletionOptions) {
   const policy = retryPolicyFor("file_not_found", deviceCaps);
