@@ -11,14 +11,16 @@ import { simulateBrowser } from "../testing/simulation/simulated-browser";
 const inAMinute = () => ({ mode: "schedule", scheduleAt: Date.now() + 60_000 }) as const;
 const numbered = (count: number) => Array.from({ length: count }, (_, index) => `message ${index}`);
 
-test("a long queue goes out twelve at a time, whole and in order", async () => {
+test("a long queue goes out twelve at a time, whole and in order, and the status tells of it until then", async () => {
   const entries = numbered(30).map((text, index) => outboxEntry(text, { text, ts: BASE_TS + index }));
   saveOutboxForUser(SELF_ID, { [PEER_KEY]: entries });
   const { server, openTab, run } = simulateBrowser();
-  await openTab();
+  const { store } = await openTab();
   expect(server.texts().length).toBeLessThan(30);
+  expect(store.get().status).toBe("Отправляем сообщения из очереди…");
   await run(3000);
   expect(server.texts()).toEqual(numbered(30));
+  expect(store.get().status).toBe("");
 });
 
 test("a burst beyond the outbox's limit is answered line by line", async () => {

@@ -13,7 +13,7 @@ import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
 import type { Delivery } from "./delivery";
 import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
-import { findLine, markWritten, refsOf, withHold } from "./outbox-lines";
+import { findLine, markWritten, refsOf, SENDING_STATUS, withHold } from "./outbox-lines";
 import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records";
 import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
 import { mergeWorkerOutbox, postWorkerCopy } from "./worker-merge";
@@ -124,7 +124,7 @@ export function createOutboxFeature(options: OutboxOptions) {
     if (written.length === 0) return;
     store.set((state) => ({
       ...written.reduce((next, item) => markWritten(next, item, now), state),
-      status: "Отправляем сообщения из очереди…",
+      status: SENDING_STATUS,
     }));
     // The attempt is stored at once. If the page died before that, the next one would take the message for untried,
     // send it without a look at the history, and double it.

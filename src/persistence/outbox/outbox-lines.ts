@@ -9,6 +9,8 @@ import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
 import { groupByChat, listOutbox, removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
 
+export const SENDING_STATUS = "Отправляем сообщения из очереди…";
+
 /** An `update` that gives no line removes it. The state stays the same object when no line changes. */
 export function updateOwnLines(
   state: AppState,
@@ -93,8 +95,8 @@ export function requeueSendingOnDisconnect(state: AppState): AppState {
 
 export type Answer = Pick<ChatMessage, "id" | "status"> & { ts?: number };
 
-/** Applies what the server has said about a message. The entry goes whether or not its line still exists. */
-export function settle(state: AppState, tag: SendTag, answer: Answer): AppState {
+/** The entry goes whether or not its line still exists. */
+function applyAnswer(state: AppState, tag: SendTag, answer: Answer): AppState {
   const { status = "delivered", ...stored } = answer;
   const line = findLine(state, tag);
   if (status === "error" || !line || line.id) return withoutOutboxEntry(markWaitingLine(state, tag, status), tag);
@@ -113,6 +115,18 @@ export function settle(state: AppState, tag: SendTag, answer: Answer): AppState 
     withMark({ ...line, ...copy, ...stored }, status),
   );
   return withoutOutboxEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
+}
+
+/**
+ * Applies what the server has said about a message. Once no other waits, except for its time or its contact, the status
+ * no longer tells of the sending.
+ */
+export function settle(state: AppState, tag: SendTag, answer: Answer): AppState {
+  const settled = applyAnswer(state, tag, answer);
+  const goesOn = listOutbox(settled.outbox).some(
+    ({ status, scheduleAt, whenOnline }) => status !== "sent" && !scheduleAt && !whenOnline,
+  );
+  return settled.status === SENDING_STATUS && !goesOn ? { ...settled, status: "" } : settled;
 }
 
 /** What a message answers or forwards. Only its line knows: an outbox entry has no room for that. */
