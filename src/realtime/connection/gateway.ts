@@ -20,8 +20,8 @@ export interface SocketListener {
   onMessage(frame: GatewayMessage): void;
   onStatus(status: ConnectionStatus): void;
   /**
-   * Acknowledgements carry no local id, so only this order ties them to their messages.
-   * In the tab that owns the socket the call comes before `send` returns.
+   * A message has been written to the socket. The server's answers carry no local id and are matched to the messages by
+   * the order of these calls. In the tab that owns the socket, the call comes before `send` returns.
    */
   onSendWritten(send: WrittenSend): void;
 }
@@ -29,7 +29,10 @@ export interface SocketListener {
 export interface GatewayListener extends SocketListener {
   /** This tab's `send` answered true, but the leader could not write the message and has dropped it. */
   onSendFailed(tag: SendTag): void;
-  /** Asked of the leader when a tab joins, which would otherwise take their answers for those of later messages. */
+  /**
+   * The messages that still wait for an answer. The leader passes the list to a tab that joins, which would otherwise
+   * give the coming answers to later messages.
+   */
   listUnansweredSends(): SendTag[];
   /** The leader's list, for the tab that has joined. It replaces whatever `onSendWritten` has told so far. */
   onUnansweredSends(tags: SendTag[]): void;

@@ -1,7 +1,7 @@
 /**
- * A follower's estimate of what the shared socket has yet to send: the leader's last answer, and whatever
- * this tab has posted that the answer could not include. The bus keeps its order, so an answer covers
- * everything posted before its question.
+ * Estimates for a follower how many bytes still wait on the leader's socket, so that an upload does not flood it. The
+ * estimate is the leader's last answer, plus what this tab has posted since it asked. Posts arrive in order, so the
+ * answer includes everything that was posted before the question.
  */
 export function createRelayBacklog(askLeader: () => void) {
   let knownBytes = 0;
