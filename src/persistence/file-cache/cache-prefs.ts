@@ -31,7 +31,10 @@ export const FILE_CACHE_AUTO_CLEAN_OPTIONS = [
   { label: "Раз в месяц", value: 30 * DAY_MS },
 ];
 
-/** `unflaggedDefault` is what a record without the user's flag holds when nothing was chosen. */
+/**
+ * Some stored records lack the flag that tells whether the user has chosen the value. In those, `unflaggedDefault`
+ * counts as the default, and every other value as the user's choice.
+ */
 const SIZE_SETTING = { options: FILE_CACHE_SIZE_OPTIONS, usual: GIB, ios: 200 * MIB, unflaggedDefault: 5 * GIB };
 const CLEANING_SETTING = {
   options: FILE_CACHE_AUTO_CLEAN_OPTIONS,

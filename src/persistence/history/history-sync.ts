@@ -40,20 +40,24 @@ function mirroredFields(state: AppState, key: string): Partial<HistorySyncRecord
   };
 }
 
-/** The record of a chat that only the per-field maps know. */
+/** Builds the record of a chat that has none yet from the maps that hold each field by chat. */
 function deriveHistorySync(state: AppState, key: string): HistorySyncRecord {
   const fields = mirroredFields(state, key);
   return normalizeHistorySync({ ...fields, lastServerAt: fields.loaded && !fields.previewOnly ? Date.now() : null });
 }
 
-/** Where the record and the per-field maps disagree, the maps hold. */
+/**
+ * What is known about the history of a chat. The state holds most of it twice: in the chat's record, and in a map for
+ * each field, such as `historyLoaded`. If the two disagree, the maps are right.
+ */
 export function getHistorySync(state: AppState, key: string): HistorySyncRecord {
   const stored = state.historySync[key];
   return stored ? normalizeHistorySync({ ...stored, ...mirroredFields(state, key) }) : deriveHistorySync(state, key);
 }
 
 /**
- * Writes the records of these chats, and their mirrors with them. A map that is right already stays the same object.
+ * Writes the records of these chats, and the same values into the maps for each field. A map in which nothing changes
+ * stays the same object, so that nothing is drawn again for it.
  */
 export function withHistorySyncs(state: AppState, records: ByChat<HistorySyncRecord>): AppState {
   const entries = Object.entries(records);

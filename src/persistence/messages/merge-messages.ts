@@ -16,8 +16,9 @@ export function compareByTime(a: ChatMessage, b: ChatMessage): number {
 }
 
 /**
- * Server lines go by id and all others by time. That is no total order, so each kind is sorted by itself:
- * wherever a waiting line ends up, it cannot disturb the order of the server's.
+ * Sorts messages that have a server id by that id, and those that still wait by time. A single sort cannot do both:
+ * with two rules that may disagree, a waiting message could bring the server's own messages out of order. So each kind
+ * is sorted by itself, and the waiting ones are then put between the others.
  */
 function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
   const stored = lines.filter(({ id }) => id).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
@@ -47,7 +48,11 @@ function saysTheSame(older: ChatMessage, newer: ChatMessage): boolean {
   return names.every((name) => older[name] === newer[name] || hasSameJson(older[name], newer[name]));
 }
 
-/** The newer copy wins, except for what the server's copy may not know. Without news, the line stays the same record. */
+/**
+ * Joins two copies of a message. The newer one wins, but the server's copy may lack the local id, the references and
+ * the latest delivery mark, which are then kept. If nothing has changed, the old object is returned, and its line in
+ * the chat is not drawn again.
+ */
 function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
   const { localId = older.localId, reply = older.reply, forward = older.forward } = newer;
   const { status: told, ...copy } = newer;
@@ -62,7 +67,7 @@ function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage
   return saysTheSame(older, merged) ? older : merged;
 }
 
-/** Lines without news stay the same records, and a list without news the same list, so their elements are kept. */
+/** Joins two lists of messages. Whatever does not change stays the same object, so that it is not drawn again. */
 export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
   // Nearly every line has a server id, and using the number itself saves building thousands of texts.
   const keyOf = (line: ChatMessage) => line.id ?? messageIdentityKey(line);

@@ -17,7 +17,9 @@ const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
 /**
- * The server stamps a message when its bytes arrive: between the first writing and the longest stall after the last.
+ * Whether a row of the history may be this outbox entry's message. The text must be the same, and the time must fit.
+ * The server stamps a message when its bytes arrive: not before the first attempt, and not later after the last one
+ * than the network can hold them back.
  */
 function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
@@ -93,7 +95,10 @@ function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState
   return localId ? settle(state, { chatKey, localId }, { id, status, ts }) : state;
 }
 
-/** Run it before merging a page of history. A row that is shown already is some other message, however alike. */
+/**
+ * Gives the waiting messages the ids of their rows in a page of history. Must run before the page is merged: a row that
+ * the chat shows already belongs to another message, even if the text is the same.
+ */
 export function settleRows(before: AppState, chatKey: string, rows: readonly ChatMessage[]): AppState {
   const state = withoutStrayAnswers(before, chatKey, rows);
   const shownIds = new Set(state.conversations[chatKey]?.map(({ id }) => id));
@@ -101,8 +106,9 @@ export function settleRows(before: AppState, chatKey: string, rows: readonly Cha
 }
 
 /**
- * A message that arrives as new, although the user wrote it, comes from another device. Or it was written to an
- * earlier socket of this one, and has only now got through. What is on the present socket gets an answer instead.
+ * Handles a new message that the user has written. The server does not send a message back to the socket that it came
+ * from. So this one comes from another device, or was written here to an earlier socket and has only now got through.
+ * In the second case it is given to the waiting message, which would otherwise be sent again.
  */
 export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
   const isOnSocket = state.outbox[chatKey]?.some(({ status }) => status === "sending");
@@ -110,8 +116,9 @@ export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage
 }
 
 /**
- * An entry can turn up after its row: from a slow tab, or the worker's copy. The row is then on screen as
- * nobody's. Unlike an earlier message with the same text, it is younger than the entry.
+ * An outbox entry can reach this tab after its message has come with the history: from a slow tab, or from the worker's
+ * copy. The chat then shows the message already, and it must not be sent again. It is told from an earlier message with
+ * the same text by its time, which is later than the entry's.
  */
 export function settleLateEntries(state: AppState, items: readonly OutboxItem[]): AppState {
   return items.reduce((current, item) => {

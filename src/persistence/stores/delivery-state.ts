@@ -11,7 +11,10 @@ import { keepNewestDrafts, normalizeDrafts } from "./drafts";
 import { normalizeRuntimeTransfers } from "./file-transfers";
 import { isLastingTransfer } from "./lasting-transfers";
 
-/** The two ways a slice changes: it is taken from a source, or the user edits it. Each leaves its stamp. */
+/**
+ * Builds the two reducers that change a part of the state, such as the outbox: one for a value from the server or the
+ * device's storage, and one for a change made in this tab. Each notes when and whence the value came.
+ */
 function createSliceReducers<Value>(
   slice: keyof DeliverySync,
   install: (state: AppState, value: Value) => Partial<AppState>,

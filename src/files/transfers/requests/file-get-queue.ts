@@ -88,7 +88,8 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
   function busyReason(fileId: string, priority: FilePriority, silent: boolean, recover: boolean) {
     if (options.serveWish(fileId, recover)) return "download_active";
     if (flights.has(fileId)) return "already_inflight";
-    // The user does not wait for the next retry, but a preview does.
+    // The server did not have the file, and a timer will ask again. A preview can wait for that, but a user's click
+    // asks at once.
     if (silent && retries.has(fileId)) return "not_found_retry";
     const queued = waiting.get(fileId);
     return queued === "high" || queued === priority ? "already_queued" : null;
