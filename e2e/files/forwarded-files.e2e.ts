@@ -14,10 +14,12 @@ test("a forwarded photo can be opened by its receiver, and is sent once", async 
   const vera = seed.user("Вера");
   seed.contacts(anna, vera);
   await seed.picture(boris, anna, { name: "sea.jpg" });
+  // A photo of the sender's own makes no album with the forwarded one.
+  await seed.picture(anna, vera, { name: "own.jpg" });
   const [page, receiver] = await Promise.all([openAs(anna), openAs(vera)]);
   await openChat(page, boris);
   await chooseFromMenu(page.locator(".chat-file-preview"), "msg_forward");
-  await page.locator(".forward-row-target", { hasText: "Вера" }).click();
+  await page.getByRole("option", { name: "Вера" }).click();
   await page.getByRole("button", { name: "Отправить (1)" }).click();
 
   await openChat(receiver, anna);
@@ -29,5 +31,5 @@ test("a forwarded photo can be opened by its receiver, and is sent once", async 
   expect(gateway.received("send")).toHaveLength(1);
 
   await openChat(page, vera);
-  await expect(page.locator(".chat-file-preview")).toBeVisible();
+  await expect(page.locator(".chat-file-preview")).toHaveCount(2);
 });

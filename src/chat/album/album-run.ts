@@ -3,7 +3,7 @@ import { dayKey } from "../../core/format/time/day";
 import type { AppState } from "../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../core/model/files";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
-import { isSameMessageGroup } from "../lines/message-groups";
+import { isSameAlbumGroup } from "../lines/message-groups";
 import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
 
 const MAX_ALBUM_ITEMS = 12;
@@ -48,7 +48,7 @@ export function collectAlbumRun(source: AlbumSource, startIdx: number): AlbumRun
   while (run.length < MAX_ALBUM_ITEMS) {
     const last = lastAlbumItem(run);
     const next = last.idx + 1 === source.unreadInsertIdx ? null : albumItemAt(source, last.idx + 1);
-    if (!next || dayKey(next.msg.ts) !== dayKey(last.msg.ts) || !isSameMessageGroup(last.msg, next.msg)) break;
+    if (!next || dayKey(next.msg.ts) !== dayKey(last.msg.ts) || !isSameAlbumGroup(last.msg, next.msg)) break;
     const nextCaption = captionOf(next.msg);
     if (caption && nextCaption && nextCaption !== caption) break;
     caption ||= nextCaption;

@@ -21,6 +21,16 @@ export function isSameMessageGroup(a?: ChatMessage, b?: ChatMessage, maxGapSecon
   return step >= 0 && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
 }
 
+/** Whom a forwarded message names as its sender; undefined for a message of its own. */
+function originOf(message?: ChatMessage): string | undefined {
+  return message?.forward && (message.forward.from ?? "");
+}
+
+/** Whether two neighbouring photos may stand in one album, which names the origin of its first photo only. */
+export function isSameAlbumGroup(a?: ChatMessage, b?: ChatMessage): boolean {
+  return isSameMessageGroup(a, b) && originOf(a) === originOf(b);
+}
+
 function messageGroupRole({ continues, tail }: GroupPlace): GroupRole {
   if (continues) return tail ? "end" : "middle";
   return tail ? "single" : "start";

@@ -12,6 +12,7 @@ test.each([
   ["under a caption", [photo(1, "Вид"), photo(2), photo(3)], 1, [0, 2], 2],
   ["before another caption", [photo(1, "Вид"), photo(2), photo(3, "Лес")], 0, [0, 1], 1],
   ["after another album", [photo(1, "Вид"), photo(2), photo(3, "Лес"), photo(4)], 3, [2, 3], null],
+  ["beside a forwarded one", [photo(1), photo(2), { ...photo(3), forward: { from: "9" } }], 1, [0, 1], null],
 ])("the album of a photo %s", (_, messages, index, ends, nextIdx) => {
   const album = resolveMediaAlbum(messages, index);
   expect([[album?.indices[0], album?.indices.at(-1)], album?.nextIdx]).toEqual([ends, nextIdx]);

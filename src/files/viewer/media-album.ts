@@ -1,10 +1,9 @@
-import { isSameMessageGroup } from "../../chat/lines/message-groups";
+import { isSameAlbumGroup } from "../../chat/lines/message-groups";
 import { detectFileKind } from "../../core/format/files/file-kind";
 import { captionOf } from "../../core/format/message-preview";
 import { type ChatMessage, fileOf } from "../../core/model/message";
 
 const VIEWER_ALBUM_MAX_ITEMS = 12;
-const VIEWER_ALBUM_MAX_GAP_SECONDS = 121;
 
 interface MediaAlbum {
   kind: "album" | "single";
@@ -24,7 +23,7 @@ export function mediaKindOfMessage(message: ChatMessage | undefined): "image" | 
 export function resolveMediaAlbum(messages: readonly ChatMessage[], index: number): MediaAlbum | null {
   const isMedia = (at: number) => mediaKindOfMessage(messages[at]) !== null;
   const joinsPrevious = (at: number) =>
-    isMedia(at - 1) && isMedia(at) && isSameMessageGroup(messages[at - 1], messages[at], VIEWER_ALBUM_MAX_GAP_SECONDS);
+    isMedia(at - 1) && isMedia(at) && isSameAlbumGroup(messages[at - 1], messages[at]);
   if (!isMedia(index)) return null;
 
   let [first, last] = [index, index];
