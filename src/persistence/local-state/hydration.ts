@@ -90,7 +90,9 @@ function withTransfers(state: AppState, userId: string, stored: FileTransfer[]):
   return applyFileTransfersFromSource(state, transfers, { ...FROM_DEVICE, reconcilePending });
 }
 
-/** A file that still waited for the server to take its offer was lost with its page. */
+/**
+ * Marks files as failed that the server had not accepted when their page ended. Their bytes were lost with the page.
+ */
 function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<ChatMessage[]> {
   const mark = (line: ChatMessage) =>
     line.kind === "out" && line.attachment?.kind === "file" && !line.attachment.fileId && !line.id

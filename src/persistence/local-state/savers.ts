@@ -40,7 +40,10 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     return { schedule: () => debouncer.schedule(), flush: debouncer.runNow };
   }
 
-  /** Before the outbox, in which a message that the user has deleted could look like one that was lost. */
+  /**
+   * Takes over the other tabs' deletions first and their outbox second. The other way round, a waiting message that the
+   * user has deleted in another tab could look like a lost one, and would be stored again.
+   */
   function adoptOutbox(userId: string): void {
     sharedSlices.hiddenMessages.adopt(userId);
     sharedOutbox.adopt(userId);
@@ -70,8 +73,8 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   });
 
   /**
-   * The draft of a sent message goes right after it has been stored: a page that dies then neither loses nor repeats
-   * it.
+   * Stores a message that has just been sent and, right after it, the removal of its draft. If the page dies a moment
+   * later, the message is not lost, and the next page does not show its text as a draft to be sent again.
    */
   function flushSaveOutbox(): void {
     outbox.flush();

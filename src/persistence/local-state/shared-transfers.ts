@@ -18,8 +18,8 @@ function asIfInterrupted(transfer: FileTransfer): FileTransfer {
 }
 
 /**
- * All tabs keep their transfers under one key, and each writes only what it has changed itself.
- * It shows only its own, since a transfer runs in the tab that began it.
+ * Shares the stored list of transfers between the tabs. Each tab writes only the records that it has changed itself. It
+ * does not show what the others add, because a transfer runs only in the tab that began it.
  */
 export function createSharedTransfers(store: Store) {
   /** This tab's records as it last loaded or stored them. */

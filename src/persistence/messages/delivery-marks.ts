@@ -9,7 +9,10 @@ export function withMark(line: ChatMessage, status: MessageStatus): ChatMessage 
   return line.status === status || rankOf(line.status) > rankOf(status) ? line : { ...line, status };
 }
 
-/** The further of two marks. History knows nothing of a room's marks, nor of the devices that a message has reached. */
+/**
+ * The further of two delivery marks. A row of the history can carry an older mark than the chat shows: it says nothing
+ * about rooms, nor whether a message has reached the peer's device.
+ */
 export function laterMark(held: MessageStatus | undefined, told: MessageStatus | undefined) {
   return rankOf(held) > rankOf(told) ? held : told;
 }

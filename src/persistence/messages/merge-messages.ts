@@ -4,7 +4,10 @@ import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { hasSameJson } from "../../core/records";
 import { laterMark } from "./delivery-marks";
 
-/** A line sent from here and the server's copy of it are one line only once the former has its server id. */
+/**
+ * Two lines with the same key are the same message. A message sent from here is known by its local id until the server
+ * has given it an id; only then can it be matched with the server's copy.
+ */
 function messageIdentityKey({ id, localId, ts, from, room = "", to = "", text }: ChatMessage): string {
   if (typeof id === "number") return `id:${id}`;
   if (localId) return `local:${localId}`;

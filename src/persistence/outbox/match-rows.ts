@@ -1,4 +1,4 @@
-/** Finds the messages without a server id that the server turns out to have. Each row is held against each once. */
+/** Finds out which of the waiting messages the server has already, by comparing them with the rows of its history. */
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import { isFailedOwnTransfer } from "../../core/model/files";
@@ -50,7 +50,8 @@ function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly Ch
 }
 
 /**
- * Of equal texts the oldest comes first, as they were written. What is on the socket gets its answers in that order.
+ * Finds the waiting message that a row of the history belongs to. Of several with the same text, one that is on the
+ * socket comes first, and then the oldest, since they were written in that order.
  */
 function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string | undefined {
   const entries = state.outbox[chatKey] ?? [];
