@@ -39,7 +39,7 @@ async function cleanIfNeeded(userId: string): Promise<void> {
 
 /** Decides what is downloaded unasked and what is kept on the device, and keeps the cache within its limits. */
 export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes }: CachePolicyOptions) {
-  // Preview passes ask for every visible file, which is too often to read the storage.
+  // The limits are asked for with every visible file at every draw. So they are remembered, not read from the storage.
   let remembered: { userId: string | null; prefs: AutoDownloadPrefs } = {
     userId: null,
     prefs: DEFAULT_AUTO_DOWNLOAD_PREFS,

@@ -15,7 +15,7 @@ export function createDownloadRecords({ store, nextTransferId, updateTransferByF
     updateTransferByFileId(fileId, (transfer) => ({ ...transfer, ...change }));
   }
 
-  /** A file known only from history has no record yet, and nothing else could show its progress or its error. */
+  /** Updates the file's record, or creates one: without a record, neither progress nor an error could be shown. */
   function put(fileId: string, { name, size, mime }: FileMeta, change: Partial<FileTransfer>): void {
     if (findTransfer(store.get(), fileId)) {
       update(fileId, { ...(mime && { mime }), ...change });
@@ -26,7 +26,7 @@ export function createDownloadRecords({ store, nextTransferId, updateTransferByF
     store.set((state) => applyFileTransfersLocal(withoutFileOffer(state, fileId), [record, ...state.fileTransfers]));
   }
 
-  /** Takes back what a download has written: all of the record, unless there was one `before`. */
+  /** Puts the record back to what it was `before` the download, or removes it if there was none. */
   function restore(fileId: string, before: FileTransfer | undefined): void {
     const record = findTransfer(store.get(), fileId);
     const awaitsSender = record?.direction === "in" && record.status === "offering";

@@ -68,7 +68,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
         download.size ||= total ?? 0;
       },
     });
-    // A body can be whole by its own headers and still be less than the file that the gateway announced.
+    // The HTTP answer can be complete by its own headers and still be shorter than the file that the gateway announced.
     if (download.received < download.size) throw new Error("incomplete_body");
     return { mime };
   }

@@ -68,7 +68,7 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
     if (download?.channel !== "socket") return;
     const { size, received } = download;
     pushDebugEvent("file.download.complete", { fileId, received, status: "legacy" });
-    // Chunks carry no positions, so only the count shows that one was lost or unreadable.
+    // The chunks of a file do not say where they belong. So only the total size shows that one was lost or unreadable.
     if (size > 0 && received !== size) downloads.fail(fileId);
     else downloads.complete(download);
   }

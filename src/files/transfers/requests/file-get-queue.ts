@@ -125,7 +125,8 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     }
     retries.pause(fileId);
     trace("file.get.start", { fileId, priority });
-    // A preview is worth an address at most, never the whole file through the socket.
+    // For a preview only the file's HTTP address is asked for. Sending a whole file through the socket would hold up
+    // the user's messages.
     const isSocketMeant = options.isFileHttpDisabled() || wishes.get(fileId)?.httpFailure !== undefined;
     const overHttp = !wishes.isAsked(fileId) || !isSocketMeant;
     trace("file.get.transport", { fileId, transport: overHttp ? "http" : "ws" });

@@ -1,7 +1,7 @@
 import { type RetryPolicy, retryDelayMs } from "../retry-policy";
 import type { TraceRequest } from "./request-trace";
 
-/** Some ten minutes: a large file takes its sender that long on a slow link. */
+/** Enough to go on asking for some ten minutes, which the upload of a large file can take on a slow link. */
 const PATIENT_RETRIES = 30;
 
 interface NotFoundRetriesOptions {

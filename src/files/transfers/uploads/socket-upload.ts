@@ -4,7 +4,7 @@ import { KIB } from "../../../core/units";
 import type { AcceptedUploadJob } from "./upload-job";
 
 const WS_FILE_CHUNK_BYTES = 64 * KIB;
-/** Pings and chat messages queue behind whatever the socket holds. */
+/** The upload pauses while so much waits on the socket. Pings and chat messages have to queue behind it. */
 const MAX_BUFFERED_BYTES = 256 * KIB;
 const BUFFER_POLL_MS = 10;
 /** Far below any engine's limit on the number of arguments. */

@@ -26,7 +26,10 @@ export function createUploadTransports(options: UploadTransportOptions) {
   const { store, send, getBufferedAmount } = options;
   const completion = createUploadCompletion(options);
 
-  /** An aborted job's record belongs to whoever aborted it, and nobody else hears of a signed-out user's files. */
+  /**
+   * Writes the upload's progress or end into the state. Not for an aborted upload, whose record was settled when it was
+   * aborted, and not after another user has signed in, who must not see this one's files.
+   */
   function report(job: FileUploadJob, change: Partial<FileTransfer>, status?: string): void {
     if (job.aborted || store.get().selfId !== job.userId) return;
     options.updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, ...change }));
