@@ -32,4 +32,5 @@ test("a forwarded photo can be opened by its receiver, and is sent once", async 
 
   await openChat(page, vera);
   await expect(page.locator(".chat-file-preview")).toHaveCount(2);
+  await expect(page.locator(".msg-ref-forward")).toBeVisible();
 });
