@@ -158,3 +158,26 @@ test("a running recording stays in sight on another page", async ({ anna, boris,
   await strip(page).getByRole("button", { name: "Отменить запись" }).click();
   await expectDevicesReleased(page);
 });
+
+test("a video note that has yet to load keeps its words clear of the play button", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: "video_note_1.webm", mime: "video/webm", bytes: "note" });
+  gateway.stallDownload();
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+
+  const note = page.locator(".chat-file-preview-video-note");
+  const button = await note.locator(".chat-file-video-toggle").boundingBox();
+  const wordsTop = await note.locator(".chat-file-placeholder").evaluate((words) => {
+    const range = document.createRange();
+    range.selectNodeContents(words.firstChild ?? words);
+    return range.getBoundingClientRect().top;
+  });
+  expect(wordsTop).toBeGreaterThan((button?.y ?? 0) + (button?.height ?? 0));
+  await expect(note.getByText("video_note_1.webm")).toBeHidden();
+});
