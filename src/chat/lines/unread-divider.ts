@@ -66,7 +66,7 @@ export function computeUnreadDivider(options: UnreadDividerOptions): UnreadDivid
   if (!message) return NO_DIVIDER;
   return {
     unreadIdx,
-    unreadCount: msgs.length - unreadIdx,
+    unreadCount: msgs.slice(unreadIdx).filter(({ kind }) => kind === "in").length,
     unreadInsertIdx: Math.max(unreadIdx, virtualStart),
     anchor: messageAnchorRef(message),
   };
