@@ -174,6 +174,8 @@ test("a failed upload is still a failure after the list of transfers was cleared
   await expect(fileRow(page, NAME).locator(".file-chip-state")).not.toHaveText("Готово");
   gateway.dropSockets();
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+  // While the session resumes, the function keys do nothing.
+  await expect(page.locator(".chat:not([aria-busy])")).toBeVisible();
 
   await openFilesPage(page);
   await page.getByRole("button", { name: "Очистить завершенные" }).click();
