@@ -1,8 +1,8 @@
 import { createDebouncer } from "../../core/async/debounce";
+import { oncePerFrame } from "../../core/async/next-frame";
 import { conversationKey } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { getSelectedTargetAllowingMenu, isChatSearchActive } from "../../core/model/state/selected-chat";
-import { clamp } from "../../core/numbers";
 import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { lastIndexOfLine, locateLines } from "../scroll/drawn-lines";
@@ -38,13 +38,17 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
     else reports.recordRoomLastReadEntry(key, message);
   }
 
-  const readUpdate = createDebouncer(() => {
+  /** In the frame that shows the message, so that its mark and counters cost no frame of their own. */
+  const readUpdate = oncePerFrame(() => {
     lastUpdateAt = nowMs();
     reportRead();
   });
+  const laterUpdate = createDebouncer(readUpdate.schedule);
 
   function scheduleViewportReadUpdate(): void {
-    readUpdate.scheduleOnce(clamp(lastUpdateAt + READ_UPDATE_GAP_MS - nowMs(), 0, READ_UPDATE_GAP_MS));
+    const waitMs = lastUpdateAt + READ_UPDATE_GAP_MS - nowMs();
+    if (waitMs > 0) laterUpdate.scheduleOnce(waitMs);
+    else readUpdate.schedule();
   }
 
   /** A chat too short to scroll is read all the same. One that is read already sends no receipt for a mere redraw. */

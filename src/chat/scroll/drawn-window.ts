@@ -12,6 +12,8 @@ import type { ReaderPlace } from "./reader-place";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
 const MIN_MOVE_ROWS = 8;
+/** Every new line moves the average a little. Following that would lay the chat out again for a mere redraw. */
+const ROW_PX_TOLERANCE = 1;
 /** Enough to fill a tall screen. */
 export const TAIL_MESSAGES = 50;
 
@@ -70,5 +72,7 @@ export function measureAverageRowHeight(host: Element, lines: HTMLElement): void
   const spacers = spacerLines(host);
   if (!drawn || spacers.length === 0) return;
   const linesPx = spacers.reduce((rest, spacer) => rest - spacer.offsetHeight, lines.scrollHeight);
-  virtualAvgHeights.set(drawn.key, clampAvgRowHeight(linesPx / Math.max(1, lines.childElementCount - spacers.length)));
+  const rowPx = clampAvgRowHeight(linesPx / Math.max(1, lines.childElementCount - spacers.length));
+  const knownPx = virtualAvgHeights.get(drawn.key) ?? 0;
+  if (Math.abs(rowPx - knownPx) >= ROW_PX_TOLERANCE) virtualAvgHeights.set(drawn.key, rowPx);
 }
