@@ -1,5 +1,4 @@
 import type { AppLayout } from "../../core/layout/app-layout";
-import { nowMs } from "../../core/platform/clock";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../core/store";
 import { refreshShiftAnchor } from "../scroll/scroll-anchor";
@@ -70,7 +69,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     const facts = {
       key: getShownChatKey(chatHost),
       nearBottom: isNearBottom(chatHost),
-      byUser: nowMs() - lastUserScrollAt < USER_SCROLL_MS,
+      byUser: Date.now() - lastUserScrollAt < USER_SCROLL_MS,
     };
     if (facts.key) {
       trackUnreadDivider(chatHost, facts);
@@ -91,7 +90,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   }
 
   function markUserChatScroll(): void {
-    lastUserScrollAt = nowMs();
+    lastUserScrollAt = Date.now();
     const key = getShownChatKey(chatHost);
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }

@@ -3,7 +3,6 @@ import { oncePerFrame } from "../../core/async/next-frame";
 import { conversationKey } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { getSelectedTargetAllowingMenu, isChatSearchActive } from "../../core/model/state/selected-chat";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { lastIndexOfLine, locateLines } from "../scroll/drawn-lines";
 import { getShownChatKey } from "../scroll/viewport-runtime";
@@ -40,13 +39,13 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
 
   /** In the frame that shows the message, so that its mark and counters cost no frame of their own. */
   const readUpdate = oncePerFrame(() => {
-    lastUpdateAt = nowMs();
+    lastUpdateAt = Date.now();
     reportRead();
   });
   const laterUpdate = createDebouncer(readUpdate.schedule);
 
   function scheduleViewportReadUpdate(): void {
-    const waitMs = lastUpdateAt + READ_UPDATE_GAP_MS - nowMs();
+    const waitMs = lastUpdateAt + READ_UPDATE_GAP_MS - Date.now();
     if (waitMs > 0) laterUpdate.scheduleOnce(waitMs);
     else readUpdate.schedule();
   }

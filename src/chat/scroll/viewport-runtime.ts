@@ -1,5 +1,4 @@
 import type { ChatMessage } from "../../core/model/message";
-import { nowMs } from "../../core/platform/clock";
 import type { MessageAnchor } from "./message-anchor";
 
 /** Says whether the reader is glued to the newest message, and at which position that was decided. */
@@ -93,9 +92,9 @@ export const CHAT_RENDERED_EVENT = "tolvira:chat-rendered";
 
 /** Notes that the view was scrolled to hold a line in place, which is not to be taken for the user's doing. */
 export function markViewportCompensated(host: Element): void {
-  getChatHistoryViewportRuntime(host).compensatedAt = nowMs();
+  getChatHistoryViewportRuntime(host).compensatedAt = Date.now();
 }
 
 export function wasViewportCompensatedWithin(host: Element, ms: number): boolean {
-  return nowMs() - getChatHistoryViewportRuntime(host).compensatedAt < ms;
+  return Date.now() - getChatHistoryViewportRuntime(host).compensatedAt < ms;
 }

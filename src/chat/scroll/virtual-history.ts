@@ -1,7 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { patchHistorySync } from "../../persistence/history/history-sync";
 import {
@@ -54,12 +53,12 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
       storeDrawnStart(drawn.key, target);
       return;
     }
-    if (nowMs() - lastMoveAt < MOVE_GAP_MS) {
+    if (Date.now() - lastMoveAt < MOVE_GAP_MS) {
       // A drag of the scrollbar may end just now, with the reader on an empty spacer.
       heldBackMove.scheduleOnce();
       return;
     }
-    lastMoveAt = nowMs();
+    lastMoveAt = Date.now();
     moveWindow(drawn.key, target);
   }
 

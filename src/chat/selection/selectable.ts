@@ -6,7 +6,6 @@ import {
   serverMessageId,
 } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { nowMs } from "../../core/platform/clock";
 import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
 
 interface ResolvedChatSelection {
@@ -43,7 +42,7 @@ export function storedMessages(lines: readonly ChatMessage[]): ChatMessage[] {
 /** An own message that waits for its time, or for its contact to come online. */
 export function isHeldBack({ id, localId, status, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
   const isWaiting = Boolean(localId) && !id && status === "queued";
-  return isWaiting && (whenOnline === true || scheduleAt > nowMs() + outboxScheduleGraceMs);
+  return isWaiting && (whenOnline === true || scheduleAt > Date.now() + outboxScheduleGraceMs);
 }
 
 export function resolveChatSelection(state: AppState): ResolvedChatSelection | null {

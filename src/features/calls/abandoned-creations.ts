@@ -1,4 +1,3 @@
-import { nowMs } from "../../core/platform/clock";
 import { MINUTE_MS } from "../../core/units";
 
 const MAX_KEPT = 12;
@@ -9,7 +8,7 @@ export function createAbandonedCreations() {
   const abandonedCallLocalIds = new Map<string, number>();
 
   function remember(localId: string): void {
-    const now = nowMs();
+    const now = Date.now();
     abandonedCallLocalIds.set(localId, now);
     if (abandonedCallLocalIds.size <= MAX_KEPT) return;
     // Oldest first: the stale ones go, then as many as it takes.

@@ -1,7 +1,6 @@
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import { isCallMessageType } from "../../core/model/frames/call-frames";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { nowMs } from "../../core/platform/clock";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
 import { type CallsOptions, createCallContext, isOffered } from "./call-context";
@@ -32,10 +31,10 @@ export function createCallsFeature(options: CallsOptions) {
 
   function followState(call: CallModalState, state: string): void {
     if (state === "ended") context.closeCall(call.callId);
-    if (state === "ringing") store.set({ modal: { ...call, phase: "ringing", phaseAt: nowMs() } });
+    if (state === "ringing") store.set({ modal: { ...call, phase: "ringing", phaseAt: Date.now() } });
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
-      store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "В звонке" });
+      store.set({ modal: { ...call, phase: "active", phaseAt: Date.now() }, status: "В звонке" });
     } else if (!call.room) {
       // Answered on another device. A group call can still be joined, so it rings on.
       context.closeCall(call.callId);

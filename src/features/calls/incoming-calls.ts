@@ -2,7 +2,6 @@ import { formatSenderLabel, formatTargetLabel } from "../../core/format/labels";
 import { NO_CONNECTION } from "../../core/guards";
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { nowMs } from "../../core/platform/clock";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { openUrlInNewTab } from "../../core/platform/network/open-url";
 import { asRecord, asText } from "../../core/readers";
@@ -49,7 +48,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       title,
       incoming: true,
       phase: "ringing",
-      phaseAt: nowMs(),
+      phaseAt: Date.now(),
     };
     if (!shown) ring(call);
     else if (shown.callId === callId) store.set({ modal: call });
@@ -102,7 +101,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     accepted = { callId, here: true };
     otherTabs.post({ userId: store.get().selfId, callId });
     if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
-    store.set({ modal: { ...call, phase: "active", phaseAt: nowMs() }, status: "Звонок…" });
+    store.set({ modal: { ...call, phase: "active", phaseAt: Date.now() }, status: "Звонок…" });
   }
 
   /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */

@@ -5,7 +5,6 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
-import { nowMs } from "../../core/platform/clock";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";
 import { createAbandonedCreations } from "./abandoned-creations";
@@ -24,7 +23,7 @@ type StartCheck = { target: ChatTarget } | { explain?: () => void };
 
 function newCallLocalId(): string {
   const digits = Math.floor(Math.random() * 2 ** 32).toString(16);
-  return `call-${nowMs()}-${digits.padStart(8, "0")}`;
+  return `call-${Date.now()}-${digits.padStart(8, "0")}`;
 }
 
 function calledChat({ room, to }: CallDetails): ChatTarget | null {
@@ -79,7 +78,7 @@ export function createOutgoingCalls(context: CallContext) {
   function outgoingCall(details: CallDetails, phase: CallModalState["phase"]): CallModalState {
     const state = store.get();
     const title = formatCallTitle(state, calledChat(details), details.mode);
-    return { kind: "call", ...details, from: state.selfId ?? "", title, phase, phaseAt: nowMs() };
+    return { kind: "call", ...details, from: state.selfId ?? "", title, phase, phaseAt: Date.now() };
   }
 
   function settleCreation(): void {

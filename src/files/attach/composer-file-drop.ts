@@ -1,7 +1,6 @@
 import { lowerCaseMime } from "../../core/format/files/file-kind";
 import { requireConnected, requireThat } from "../../core/guards";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import type { OpenFileSendModal } from "./file-send-modal";
 import { requireChat } from "./require-chat";
@@ -24,7 +23,7 @@ export function nameClipboardFile(file: File): File {
   const subtype = /\/([^+;]+)/.exec(lowerCaseMime(file.type))?.[1];
   const extension = subtype ? `.${EXTENSION_BY_SUBTYPE.get(subtype) ?? subtype}` : "";
   const { type, lastModified } = file;
-  return new File([file], `clipboard-${nowMs()}${extension}`, { type, lastModified: lastModified || nowMs() });
+  return new File([file], `clipboard-${Date.now()}${extension}`, { type, lastModified: lastModified || Date.now() });
 }
 
 /** Some browsers list a copied picture only among the items. */

@@ -1,5 +1,3 @@
-import { nowMs } from "../../core/platform/clock";
-
 export interface RecordedMedia {
   chunks: Blob[];
   /** Empty when the browser does not tell. */
@@ -21,7 +19,7 @@ export function startStreamRecording(
   preferredTypes: readonly string[],
   onStopped: (media: RecordedMedia) => void,
 ) {
-  const startedAt = nowMs();
+  const startedAt = Date.now();
   const chunks: Blob[] = [];
   const mimeType = pickSupportedMime(preferredTypes);
   let stoppedAt: number | null = null;
@@ -33,7 +31,7 @@ export function startStreamRecording(
     return null;
   }
 
-  const elapsedMs = () => Math.max(0, (stoppedAt ?? nowMs()) - startedAt);
+  const elapsedMs = () => Math.max(0, (stoppedAt ?? Date.now()) - startedAt);
   const report = () => {
     // A recorder that has stopped may have forgotten the type it chose; its data has not.
     const type = recorder.mimeType || mimeType || (chunks[0]?.type ?? "");
@@ -44,7 +42,7 @@ export function startStreamRecording(
 
   /** False when there was nothing left to stop. */
   function stop(): boolean {
-    stoppedAt ??= nowMs();
+    stoppedAt ??= Date.now();
     if (recorder.state === "inactive") return false;
     try {
       recorder.stop();

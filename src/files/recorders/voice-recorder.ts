@@ -1,6 +1,5 @@
 import { stopEvent } from "../../core/dom/stop-event";
 import type { ChatTarget } from "../../core/model/chat-target";
-import { nowMs } from "../../core/platform/clock";
 import { VOICE_NOTE } from "./note-formats";
 import {
   type CapturePlan,
@@ -100,7 +99,7 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
     if (!target) return;
     stopEvent(event);
     capturePointer(voiceBtn, event.pointerId);
-    ignoreClicksUntil = nowMs() + VOICE_CLICK_SUPPRESS_MS;
+    ignoreClicksUntil = Date.now() + VOICE_CLICK_SUPPRESS_MS;
     const take = recorder.begin(target);
     gesture = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, take };
     if (take) void startVoiceRecording(take);
@@ -124,12 +123,12 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
     if (gesture?.pointerId !== pointerId) return;
     const take = heldTake(gesture);
     gesture = null;
-    ignoreClicksUntil = nowMs() + VOICE_CLICK_SUPPRESS_MS;
+    ignoreClicksUntil = Date.now() + VOICE_CLICK_SUPPRESS_MS;
     if (take?.recording) recorder.finish();
   }
 
   function onClick(): void {
-    if (nowMs() < ignoreClicksUntil) return;
+    if (Date.now() < ignoreClicksUntil) return;
     if (recorder.current()?.recording) {
       recorder.finish();
       return;

@@ -2,7 +2,6 @@ import { createKeyedTimers } from "../../core/async/keyed-timers";
 import type { AppState } from "../../core/model/app-state";
 import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
@@ -82,7 +81,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     if (!own) siblingSends.onMessageWritten(chatKey);
     savers.adoptOutbox();
     const tag = { localId, chatKey };
-    if (findEntry(store.get(), tag)?.status === "queued") store.set((state) => markWritten(state, tag, nowMs()));
+    if (findEntry(store.get(), tag)?.status === "queued") store.set((state) => markWritten(state, tag, Date.now()));
   }
 
   /** A tab that joins is told what is on the socket already. */

@@ -5,7 +5,6 @@ import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
-import { nowMs } from "../../core/platform/clock";
 import type { Store } from "../../core/store";
 import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
@@ -75,9 +74,9 @@ export function createOutboxFeature(options: OutboxOptions) {
     if (!needsHistory(store.get(), item)) return true;
     const { chatKey, lastAttemptAt = 0 } = item;
     const latest = historyChecks.get(chatKey);
-    if (latest && (latest.askedAt > lastAttemptAt || lastAttemptAt > nowMs())) return latest.done;
+    if (latest && (latest.askedAt > lastAttemptAt || lastAttemptAt > Date.now())) return latest.done;
 
-    const check = { askedAt: nowMs(), done: false };
+    const check = { askedAt: Date.now(), done: false };
     historyChecks.set(chatKey, check);
     void lookAtHistory(chatKey).then(() => {
       check.done = true;
@@ -114,7 +113,7 @@ export function createOutboxFeature(options: OutboxOptions) {
 
   function drainOutbox(): void {
     savers.adoptOutbox();
-    const now = nowMs();
+    const now = Date.now();
     const { drainable, nextScheduleAt, retryAt } = planForThisTab(now);
     const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
     if (wakeTimes.length > 0) timer.schedule(Math.min(...wakeTimes) - now);

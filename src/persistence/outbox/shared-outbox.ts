@@ -1,7 +1,6 @@
 import { uniqueBy } from "../../core/lists";
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
-import { nowMs } from "../../core/platform/clock";
 import { asRecord } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
@@ -68,7 +67,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   function mayBeOverwritten({ localId, attempts }: OutboxItem): boolean {
     const storedAt = unconfirmed.get(localId);
     const raceMs = attempts ? ATTEMPTED_WRITE_RACE_MS : WRITE_RACE_MS;
-    return storedAt !== undefined && nowMs() - storedAt < raceMs;
+    return storedAt !== undefined && Date.now() - storedAt < raceMs;
   }
 
   /** The server's answer can reach this tab sooner than the entry that it settles. */
@@ -131,7 +130,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     lastSeen = state.outbox;
     const held = byLocalId(state.outbox);
     for (const localId of unconfirmed.keys()) if (!held.has(localId)) unconfirmed.delete(localId);
-    for (const { localId } of added) unconfirmed.set(localId, nowMs());
+    for (const { localId } of added) unconfirmed.set(localId, Date.now());
   }
 
   /** Takes in what the other tabs have stored since. A missing or damaged value says nothing about them. */

@@ -1,6 +1,5 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { PageName } from "../../core/model/app-state";
-import { nowMs } from "../../core/platform/clock";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { deviceStorage } from "../../core/platform/storage";
 import { asPositiveInteger } from "../../core/readers";
@@ -22,7 +21,7 @@ export interface PwaInstallPromptOptions {
 }
 
 function storeRefusal(): void {
-  deviceStorage.set(REFUSED_AT_KEY, String(nowMs()));
+  deviceStorage.set(REFUSED_AT_KEY, String(Date.now()));
 }
 
 function forgetRefusal(): void {
@@ -31,7 +30,7 @@ function forgetRefusal(): void {
 
 function shouldOfferInstall(): boolean {
   const refusedAt = asPositiveInteger(deviceStorage.get(REFUSED_AT_KEY));
-  return !isStandaloneDisplay() && (refusedAt === null || nowMs() - refusedAt >= COOLDOWN_MS);
+  return !isStandaloneDisplay() && (refusedAt === null || Date.now() - refusedAt >= COOLDOWN_MS);
 }
 
 async function askBrowserToInstall(event: InstallPromptEvent): Promise<void> {

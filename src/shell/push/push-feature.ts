@@ -3,7 +3,6 @@ import { createSpacing } from "../../core/async/spacing";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
-import { nowMs } from "../../core/platform/clock";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { onPushOptOutElsewhere, setPushOptOut } from "../../core/platform/notify-preferences";
@@ -119,8 +118,8 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     }
     if (!userId || !wantsSubscription(store.get())) return;
     if (!permissionChecks.pass(store.get().pwaPushPermission) || getPushPermission() !== "granted") return;
-    if (lastAutoAttempt?.userId === userId && nowMs() - lastAutoAttempt.at < AUTO_ATTEMPT_GAP_MS) return;
-    lastAutoAttempt = { userId, at: nowMs() };
+    if (lastAutoAttempt?.userId === userId && Date.now() - lastAutoAttempt.at < AUTO_ATTEMPT_GAP_MS) return;
+    lastAutoAttempt = { userId, at: Date.now() };
     void attempt("auto");
   }
 

@@ -1,4 +1,5 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { nowSeconds } from "../../core/platform/clock";
 import { asNumber, asText } from "../../core/readers";
 import { FakeSocket, stubSockets } from "../fakes/fake-socket";
 import { PEER_ID, SELF_ID } from "../messages";
@@ -39,7 +40,7 @@ export function simulateServer() {
       return isBlocked ? { type: "message_blocked", to } : { type: "error", message: "rate_limited" };
     }
     const id = messages.length + 1;
-    messages.push({ id, ts: Date.now() / 1000, from, chat: asText(to ?? room), text, frame });
+    messages.push({ id, ts: nowSeconds(), from, chat: asText(to ?? room), text, frame });
     if (!to || faults.peerOnline) return { type: "message_delivered", to, room, id };
     return { type: "message_queued", to, ...(!faults.hidesQueuedIds && { id }) };
   }
@@ -97,7 +98,7 @@ export function simulateServer() {
       for (const frame of socket.written.splice(0)) {
         if (frame.type !== "send") continue;
         const { id } = store(frame, SELF_ID);
-        if (userId && id) answers.push({ ...frame, type: "message", id, ts: Date.now() / 1000, from: SELF_ID });
+        if (userId && id) answers.push({ ...frame, type: "message", id, ts: nowSeconds(), from: SELF_ID });
       }
     }
   }
@@ -112,7 +113,7 @@ export function simulateServer() {
     serveLate,
     /** Stores a message to the peer that the user has sent from elsewhere, and tells nobody. */
     add(text: string): void {
-      const ts = Date.now() / 1000;
+      const ts = nowSeconds();
       messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat: PEER_ID, text, frame: { type: "send" } });
     },
     /** Whether the message is here, or on its way on some socket. */

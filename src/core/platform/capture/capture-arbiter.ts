@@ -3,7 +3,6 @@
 import { createDebouncer } from "../../async/debounce";
 import { sleep } from "../../async/sleep";
 import { clamp } from "../../numbers";
-import { nowMs } from "../clock";
 import { getDesktopBridge } from "../shells/desktop-bridge";
 import { isPageHidden } from "../tab-probes";
 import { protectLiveWork } from "../updates/live-work";
@@ -61,7 +60,7 @@ function trackStream(stream: MediaStream): MediaStream {
 function stopStream(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
   trackedStreams.delete(stream);
-  lastReleaseAt = nowMs();
+  lastReleaseAt = Date.now();
 }
 
 function stopActiveCapture(reason: StopReason): void {
@@ -173,7 +172,7 @@ export async function acquireCaptureStream(
   { retryCooldownMs = DEFAULT_COOLDOWN_MS, fallbackConstraints = constraints }: AcquireOptions,
 ): Promise<MediaStream> {
   const cooldownMs = clamp(Math.trunc(retryCooldownMs), MIN_COOLDOWN_MS, MAX_COOLDOWN_MS);
-  const remainingMs = Math.min(cooldownMs, lastReleaseAt + cooldownMs - nowMs());
+  const remainingMs = Math.min(cooldownMs, lastReleaseAt + cooldownMs - Date.now());
   if (remainingMs > 0) await sleep(remainingMs);
   try {
     return await requestStream(session, constraints);

@@ -1,4 +1,3 @@
-import { nowMs } from "../../../core/platform/clock";
 import { asNumber, asOneOf } from "../../../core/readers";
 import { type CallQuality, callQualityLabel, defaultCallQuality } from "./call-quality";
 import type { Meeting } from "./meeting-api";
@@ -13,7 +12,7 @@ export function watchCallQuality(meeting: Meeting, report: (quality: CallQuality
   function change(fields: Partial<CallQuality>): void {
     if (!watching) return;
     const level = fields.level ?? quality.level;
-    quality = { ...quality, ...fields, label: callQualityLabel(level), updatedAt: nowMs() };
+    quality = { ...quality, ...fields, label: callQualityLabel(level), updatedAt: Date.now() };
     report(quality);
   }
 

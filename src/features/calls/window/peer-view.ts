@@ -4,7 +4,6 @@ import { setAttribute, setText } from "../../../core/dom/reconcile";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { CallModalState } from "../../../core/model/dialogs/modal-state";
-import { nowMs } from "../../../core/platform/clock";
 import { createChangeDetector } from "../../../core/same-inputs";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { CALL_MODE_LABELS } from "../call-texts";
@@ -24,7 +23,7 @@ export function createPeerView() {
   let clock: { startedAt: number; timer: ReturnType<typeof setInterval> } | null = null;
 
   function drawSubLines(): void {
-    const text = clock ? `${baseLabel} · ${formatCallDuration(nowMs() - clock.startedAt)}` : baseLabel;
+    const text = clock ? `${baseLabel} · ${formatCallDuration(Date.now() - clock.startedAt)}` : baseLabel;
     for (const line of [sub, heroSub]) setText(line, text);
   }
 

@@ -7,7 +7,7 @@ import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
-import { nowMs, nowSeconds } from "../../../core/platform/clock";
+import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger } from "../../../core/readers";
 import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
@@ -64,7 +64,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       isSignedInAndConnected(before) &&
       send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
     const entry: OutboxEntry = written
-      ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: nowMs() }
+      ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: Date.now() }
       : waiting;
 
     dependencies.markChatAutoScroll(chatKey, false);

@@ -1,4 +1,3 @@
-import { nowMs } from "../../../core/platform/clock";
 import { findWindows } from "../scope";
 import { getAllOutboxItems, updateOutboxItems } from "./database";
 import { oldestFirst, type ServiceWorkerOutboxRecord } from "./records";
@@ -22,7 +21,7 @@ export async function flushOutboxQueue(sendBatch = leaveForNextPage): Promise<vo
   // An open page delivers its own outbox, and the worker never competes with it.
   if ((await findWindows()).length > 0) return;
   const records = await getAllOutboxItems();
-  const now = nowMs();
+  const now = Date.now();
   const due = records.filter((record) => isDue(record, now));
   for (const userId of new Set(due.map((record) => record.userId))) {
     const batch = oldestFirst(due.filter((record) => record.userId === userId)).slice(0, OUTBOX_SEND_LIMIT);

@@ -1,5 +1,5 @@
 import type { OutboxEntry, OutboxMap } from "../../../core/model/composer";
-import { nowMs, nowSeconds } from "../../../core/platform/clock";
+import { nowSeconds } from "../../../core/platform/clock";
 import { asFlag, asList, asNumber, asPositiveInteger, asRecord, asText } from "../../../core/readers";
 
 /** One message of one user's mirrored outbox. Of its times, `ts` is in seconds; 0 means "none". */
@@ -44,7 +44,7 @@ function readRecord(userId: string, convKey: string, value: unknown): ServiceWor
     whenOnline: asFlag(entry.whenOnline),
     silent: asFlag(entry.silent),
     scheduleAt: asPositiveInteger(entry.scheduleAt) ?? 0,
-    updatedAt: nowMs(),
+    updatedAt: Date.now(),
   };
 }
 
