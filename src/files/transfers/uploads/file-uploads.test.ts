@@ -173,6 +173,15 @@ test("a file goes no further once its message is deleted, whether it waits or is
   expect([offsets(), types(), store.get().fileTransfers]).toEqual([[0], ["offer"], []]);
 });
 
+test("a file that is deleted before the server has answered its offer is taken back, and the next one is offered", () => {
+  const { store, uploads, sent, answer, types } = setUp();
+  for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
+  store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? []));
+  answer({ msg_id: 9 });
+  expect(types()).toEqual(["offer", "message_delete", "offer"]);
+  expect(sent[1]).toMatchObject({ id: 9 });
+});
+
 describe("over the socket", () => {
   test("chunks wait for the socket's buffer and carry the file in order", async () => {
     const { socket, sent, upload, chunks, transfer } = setUp();

@@ -133,12 +133,20 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     });
   }
 
+  /** The user has deleted the file's line before this answer came, but the server has already made its message. */
+  function takeBack(frame: GatewayMessage): void {
+    const id = asPositiveInteger(frame.msg_id);
+    if (id) send({ type: "message_delete", id });
+    pumpUploadQueue();
+  }
+
   function takeOfferResult(frame: GatewayMessage): void {
     const job = findOffered(frame);
     if (!job) return;
     offered.delete(job.localId);
     const fileId = asText(frame.file_id);
-    if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
+    if (job.aborted) takeBack(frame);
+    else if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
     else if (fileId) startUpload({ ...job, fileId }, frame);
     else failOffer(job, "missing_file_id");
   }
@@ -196,7 +204,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** The record of an unfinished upload goes only with its message, which the user has then deleted. */
   function callOffDeleted(before: AppState): void {
-    for (const job of [...waiting, ...uploading]) job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
+    for (const job of [...waiting, ...offered.values(), ...uploading])
+      job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
   }
 
   /**
