@@ -3,12 +3,14 @@ import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { createSingleRequests } from "./single-requests";
 
 const REGISTER: OutgoingFrame = { type: "register", password: "1" };
+const answer = (accept: boolean): OutgoingFrame => ({ type: "authz_response", peer: "1", accept });
 const invite = (...members: string[]): OutgoingFrame => ({ type: "group_add", group_id: "g", members });
 
 test.each<[string, OutgoingFrame, OutgoingFrame, number]>([
   ["a creation, even with another password,", REGISTER, { type: "register", password: "2" }, 1],
   ["the same invitation", invite("1"), invite("1"), 1],
   ["another invitation", invite("1"), invite("2"), 2],
+  ["an answer to a request", answer(true), answer(false), 1],
   ["a switch", { type: "mute_set", peer: "1", value: true }, { type: "mute_set", peer: "1", value: true }, 2],
 ])("%s is sent as often as it should be", (_, first, second, times) => {
   const send = vi.fn(() => true);
