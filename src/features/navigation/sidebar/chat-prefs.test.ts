@@ -24,6 +24,16 @@ test("what the user has arranged offline outlives a reload and the server's olde
   expect(reloaded.sent).toEqual([{ type: "prefs_set", values: { chat_pins: [PEER_KEY] } }]);
 });
 
+test("what was arranged offline is sent again when the next connection is lost too", () => {
+  const { store, receive, send } = signedIn({ conn: "disconnected", pinned: ["dm:old"] });
+  setPinnedChats({ store, send }, [PEER_KEY]);
+  store.set({ conn: "connected" });
+  receive({ type: "prefs", chat_pins: ["dm:old"] });
+  onChatPrefsDisconnect(store, { isLoss: true });
+  receive({ type: "prefs", chat_pins: ["dm:old"] });
+  expect(store.get().pinned).toEqual([PEER_KEY]);
+});
+
 test.each([
   ["a lost connection is", true, [PEER_KEY]],
   ["an orderly close is not", false, ["dm:old"]],

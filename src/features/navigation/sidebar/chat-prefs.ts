@@ -4,10 +4,7 @@ import type { Send } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
-import { keepUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
-
-/** A dead connection is noticed by then. */
-const DOUBTFUL_MS = 60_000;
+import { keepUnsentPrefs, sendPrefs, takeDoubtfulParts } from "../../../persistence/stores/unsent-prefs";
 
 interface ChatPrefsServices {
   store: Store;
@@ -27,27 +24,21 @@ const readPart = {
 
 type Part = keyof typeof readPart;
 
-/** When the present connection was last given each part. */
-const sentAt = new Map<Part, number>();
-
 function tellServer({ store, send }: ChatPrefsServices, part: Part): void {
   const state = store.get();
   const values = readPart[part](state);
-  if (isSignedInAndConnected(state)) {
-    send({ type: "prefs_set", values });
-    sentAt.set(part, Date.now());
-  } else if (state.selfId) {
-    keepUnsentPrefs(state.selfId, values);
-  }
+  if (isSignedInAndConnected(state)) sendPrefs(send, values);
+  else if (state.selfId) keepUnsentPrefs(state.selfId, values);
 }
 
 /** The server does not answer, so what it was told last may have been lost with the connection, and is told again. */
 export function onChatPrefsDisconnect(store: Store, { isLoss }: { isLoss: boolean }): void {
   const state = store.get();
-  for (const [part, at] of sentAt) {
-    if (isLoss && state.selfId && Date.now() - at < DOUBTFUL_MS) keepUnsentPrefs(state.selfId, readPart[part](state));
+  const doubtful = takeDoubtfulParts();
+  if (!isLoss || !state.selfId) return;
+  for (const [part, read] of Object.entries(readPart)) {
+    if (doubtful.includes(part)) keepUnsentPrefs(state.selfId, read(state));
   }
-  sentAt.clear();
 }
 
 export function setPinnedChats(services: ChatPrefsServices, keys: string[]): void {

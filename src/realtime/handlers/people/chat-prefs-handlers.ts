@@ -6,7 +6,7 @@ import { asNumber, asRecord, asTextList, type UnknownRecord } from "../../../cor
 import { applyChatFoldersFromSource, normalizeChatFolders } from "../../../persistence/stores/chat-folders";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { joinReadMarks, saveLastReadForUser } from "../../../persistence/stores/last-read";
-import { readChatPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
+import { readChatPrefs, sendPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 import type { FrameHandlers } from "../frame-handlers";
 import { stampRosterSync } from "./roster";
 
@@ -28,7 +28,7 @@ export const chatPrefsHandlers = {
     const unsent = takeUnsentPrefs(context.state.selfId ?? "");
     context.patch((state) => adoptChatPrefs(state, { ...frame, ...unsent }));
     const values = { ...localPrefsToOffer(frame, context.state), ...unsent };
-    if (Object.keys(values).length > 0) context.send({ type: "prefs_set", values });
+    if (Object.keys(values).length > 0) sendPrefs(context.send, values);
   },
 
   room_reads(frame, { state, patch }) {
