@@ -10,13 +10,10 @@ const NAMED_BY_PURPOSE = { "label-content-name-mismatch": ".hk-btn, .profile-ava
 
 const PAGES = { F1: "Info", F2: "Профиль", F7: "Файлы" };
 
-for (const theme of ["light", "dark"]) {
-  test(`the main screens have no serious accessibility fault in the ${theme} theme`, async ({ demo, openAs }) => {
-    const page = await openAs(demo.anna, {
-      reducedMotion: "reduce",
-      prepare: (page) => page.addInitScript((theme) => localStorage.setItem("tolvira_theme", theme), theme),
-    });
-    await expect(page.locator("html")).toHaveAttribute("data-theme", theme);
+for (const colorScheme of ["light", "dark"] as const) {
+  test(`the main screens have no serious accessibility fault in the ${colorScheme} theme`, async ({ demo, openAs }) => {
+    const page = await openAs(demo.anna, { reducedMotion: "reduce", colorScheme });
+    await expect(page.locator("html")).toHaveAttribute("data-theme", colorScheme);
     const check = async (screen: string) =>
       expect.soft(await findAccessibilityFaults(page, "html", NAMED_BY_PURPOSE), screen).toEqual([]);
 

@@ -17,13 +17,9 @@ test("a refused sign-in keeps what was typed, and the caret where it was", async
 });
 
 for (const skin of ["tolvira-modern", "velmora-exact"]) {
-  for (const theme of ["light", "dark"]) {
-    test(`the sign-in page fits a phone and is accessible in ${skin}, ${theme}`, async ({ openApp }) => {
-      const page = await openApp({
-        phone: true,
-        reducedMotion: "reduce",
-        prepare: (page) => page.addInitScript((theme) => localStorage.setItem("tolvira_theme", theme), theme),
-      });
+  for (const colorScheme of ["light", "dark"] as const) {
+    test(`the sign-in page fits a phone and is accessible in ${skin}, ${colorScheme}`, async ({ openApp }) => {
+      const page = await openApp({ phone: true, reducedMotion: "reduce", colorScheme });
       await page.getByLabel("Оформление").selectOption(skin);
       await page.waitForFunction((skin) => [...document.styleSheets].some(({ href }) => href?.includes(skin)), skin);
       await expect(page.locator(".boot")).toHaveCount(0);

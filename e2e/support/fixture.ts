@@ -16,7 +16,10 @@ const PHONE: BrowserContextOptions = {
   hasTouch: true,
 };
 
-/** Playwright's own options (`viewport`, `colorScheme`, `hasTouch`, `permissions`, ...) and three more. */
+/**
+ * Playwright's own options (`viewport`, `hasTouch`, `permissions`, ...) and three more. `colorScheme` also chooses the
+ * app's theme, which does not follow the system.
+ */
 interface DeviceOptions extends BrowserContextOptions {
   /** A narrow touch screen. */
   phone?: boolean;
@@ -50,6 +53,11 @@ interface WorkerFixtures {
 
 function collectErrors(context: BrowserContext, errors: Error[]): BrowserContext {
   return context.on("weberror", (event) => errors.push(event.error()));
+}
+
+/** Runs in the page. A theme that the test has chosen in the app since stays. */
+function chooseTheme(theme: string): void {
+  localStorage.tolvira_theme ??= theme;
 }
 
 export const test = base.extend<TestFixtures, WorkerFixtures>({
@@ -112,6 +120,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
       const context = collectErrors(await browser.newContext({ ...(phone && PHONE), ...options }), pageErrors);
       contexts.push(context);
       const page = await context.newPage();
+      if (options.colorScheme) await page.addInitScript(chooseTheme, options.colorScheme);
       await prepare?.(page);
       await page.goto(path);
       return page;
