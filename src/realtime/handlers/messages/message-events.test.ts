@@ -77,7 +77,14 @@ test("a reference is read in either spelling, and an empty one is none", () => {
     },
   );
   expect(normalizeMessageRef({ id: 0, text: " ", hidden_profile: "no" })).toBeNull();
-  expect(normalizeMessageRef({ from: "x".repeat(300) })).toEqual({ from: "x".repeat(255) });
+
+  const long = "x".repeat(300);
+  const cut = "x".repeat(255);
+  expect(normalizeMessageRef({ from: long, localId: long, attachment: { kind: "file", id: long } })).toMatchObject({
+    from: cut,
+    localId: cut,
+    attachment: { fileId: cut },
+  });
 });
 
 test.each([

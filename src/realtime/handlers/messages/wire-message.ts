@@ -11,7 +11,7 @@ const YES_VALUES: readonly unknown[] = [true, 1, "1", "true", "yes"];
 export function normalizeFileAttachment(value: unknown): FileAttachment | null {
   const record = asRecord(value);
   if (record.kind !== "file") return null;
-  const fileId = asText(record.file_id ?? record.fileId ?? record.id);
+  const fileId = asName(record.file_id ?? record.fileId ?? record.id);
   const mime = asName(record.mime);
   return {
     kind: "file",
@@ -26,7 +26,7 @@ export function normalizeFileAttachment(value: unknown): FileAttachment | null {
 export function normalizeMessageRef(value: unknown): MessageRef | null {
   const record = asRecord(value);
   const id = asPositiveInteger(record.id ?? record.msg_id);
-  const localId = asText(record.localId ?? record.local_id);
+  const localId = asName(record.localId ?? record.local_id);
   const from = asName(record.from);
   const text = asLongText(record.text);
   const attachment = normalizeFileAttachment(record.attachment);
