@@ -94,6 +94,14 @@ test("steps and deletion follow the message when the list shifts, and end when i
   expect(app.send.mock.calls).toEqual([[{ type: "message_delete", id: 13 }]]);
 });
 
+test("the clicked file opens, though the chat shifted while the code of the viewer was loading", async () => {
+  const lines = [2, 3].map((id) => outgoing(id + 10, file(id)));
+  const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });
+  expect(await app.openFromMessageIndex(PEER_KEY, 1, { fileId: "f2" })).toBe(true);
+  expect(app.store.get().modal).toMatchObject({ fileId: "f2", msgIdx: 0 });
+  expect(await app.openFromMessageIndex(PEER_KEY, 0, { fileId: "f1" })).toBe(false);
+});
+
 test("a failing video tries the stream and a download once each, until the user asks again", async () => {
   vi.useFakeTimers();
   fakeDevice({ userAgent: USER_AGENTS.iphone, standalone: true });

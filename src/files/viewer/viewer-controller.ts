@@ -3,7 +3,7 @@ import { isImageFile, isPdfFile, isVideoFile } from "../../core/format/files/fil
 import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import type { FileMeta } from "../../core/model/files";
-import { type FileAttachment, fileOf } from "../../core/model/message";
+import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
 import { findTransfer } from "../transfers/known-file";
@@ -46,6 +46,12 @@ function isViewable({ name, mime }: FileMeta): boolean {
   return isImageFile(name, mime) || isVideoFile(name, mime) || isPdfFile(name, mime);
 }
 
+/** Where the clicked file is now: the chat can have shifted while the viewer's code was loading. */
+function indexOfClicked(lines: readonly ChatMessage[], index: number, clickedId: string | null | undefined): number {
+  const isClicked = (line: ChatMessage | undefined) => !clickedId || fileOf(line)?.fileId === clickedId;
+  return isClicked(lines[index]) ? index : lines.findLastIndex(isClicked);
+}
+
 /** Opens the file of a message from the quickest source of its bytes, and moves through its album. */
 export function createFileViewerFeature(options: FileViewerOptions) {
   const { store } = options;
@@ -85,14 +91,12 @@ export function createFileViewerFeature(options: FileViewerOptions) {
   }
 
   /** Answers false when the message is not for the viewer, and the caller must find its own way. */
-  async function openFromMessageIndex(
-    chatKey: string,
-    msgIdx: number,
-    hint: FileViewerOpenHint = {},
-  ): Promise<boolean> {
+  async function openFromMessageIndex(chatKey: string, index: number, hint: FileViewerOpenHint = {}): Promise<boolean> {
+    const lines = store.get().conversations[chatKey] ?? [];
+    const msgIdx = indexOfClicked(lines, index, hint.fileId);
     const trace = (step: string, detail: object) =>
       pushDebugEvent(`file.viewer.open.${step}`, { chatKey, msgIdx, ...detail });
-    const message = store.get().conversations[chatKey]?.[msgIdx];
+    const message = lines[msgIdx];
     const attachment = fileOf(message);
     if (!message || !attachment) {
       trace("skip", { reason: message ? "no_file_attachment" : "bad_idx" });
