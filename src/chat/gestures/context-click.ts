@@ -33,7 +33,8 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
     const text = highlightedTextIn(clicked.element);
     setMsgContextSelection(text ? { key: clicked.key, idx: clicked.index, text } : null);
     event.preventDefault();
-    openContextMenu({ kind: "message", id: String(clicked.index) }, event.clientX, event.clientY);
+    const { index, message } = clicked;
+    openContextMenu({ kind: "message", id: String(index), message }, event.clientX, event.clientY);
   }
 
   return createListenerSet((signal) => {

@@ -17,7 +17,8 @@ export function createMessageLongPressFeature({ store, layout, clickGuard, openC
       clickGuard.suppressChatClickFor(CLICK_SUPPRESSION_MS);
       const place = locateHeldMessage(store.get(), pressed);
       if (!place || place.message.kind === "sys") return;
-      openContextMenu({ kind: "message", id: String(place.index) }, event.clientX, event.clientY);
+      const { index, message } = place;
+      openContextMenu({ kind: "message", id: String(index), message }, event.clientX, event.clientY);
     };
   });
 

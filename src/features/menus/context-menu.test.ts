@@ -9,7 +9,8 @@ import { createContextMenuFeature } from "./context-menu";
 
 function menuOf(target: ContextMenuTarget, state: Partial<AppState> = {}) {
   const store = signedInStore(state);
-  createContextMenuFeature({ store, markUserActivity() {} }).openContextMenu(target, 10, 20);
+  const message = target.kind === "message" ? store.get().conversations[PEER_KEY]?.[Number(target.id)] : undefined;
+  createContextMenuFeature({ store, markUserActivity() {} }).openContextMenu({ ...target, message }, 10, 20);
   const { modal } = store.get();
   if (modal?.kind !== "context_menu") throw new Error("No menu opened");
   return modal.payload;
@@ -96,4 +97,12 @@ test("a file's item tells its kind and size", () => {
 
 test("no menu opens over a dialog", () => {
   expect(() => menuOf(TOOLS, { modal: { kind: "auth" } })).toThrow("No menu opened");
+});
+
+test("a message that has moved since it was pressed keeps its menu", () => {
+  const pressed = incoming(2, { text: "pressed" });
+  const target = { kind: "message", id: "1", message: pressed } as const;
+  const store = signedInStore(chatOf(pressed, incoming(3)));
+  createContextMenuFeature({ store, markUserActivity() {} }).openContextMenu(target, 0, 0);
+  expect(store.get().modal).toMatchObject({ payload: { title: "pressed" } });
 });

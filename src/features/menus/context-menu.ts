@@ -5,6 +5,7 @@ import type {
   MsgContextSelection,
   OpenContextMenu,
 } from "../../core/model/dialogs/context-menu";
+import { findSameMessage } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import type { Store } from "../../core/store";
 import { contactMenu, incomingRequestMenu, outgoingRequestMenu, roomMenu } from "./models/chat-menus";
@@ -21,13 +22,19 @@ function getSelectedMessageText(selection: MsgContextSelection | null, chatKey: 
   return selection?.key === chatKey && selection.idx === index ? selection.text : "";
 }
 
-function messageAt(state: AppState, index: number, selection: MsgContextSelection | null): MenuMessage | undefined {
+function pressedMessage(
+  state: AppState,
+  { id, message: pressed }: ContextMenuTarget,
+  selection: MsgContextSelection | null,
+): MenuMessage | undefined {
   const chatKey = selectedConversationKey(state);
-  const message = state.conversations[chatKey]?.[index];
-  return message && { chatKey, message, selectedText: getSelectedMessageText(selection, chatKey, index) };
+  const lines = state.conversations[chatKey] ?? [];
+  const message = pressed && lines[findSameMessage(lines, pressed)];
+  return message && { chatKey, message, selectedText: getSelectedMessageText(selection, chatKey, Number(id)) };
 }
 
-function buildMenu(state: AppState, { kind, id }: ContextMenuTarget, selection: MsgContextSelection | null): MenuModel {
+function buildMenu(state: AppState, target: ContextMenuTarget, selection: MsgContextSelection | null): MenuModel {
+  const { kind, id } = target;
   switch (kind) {
     case "sidebar_tools":
       return sidebarToolsMenu(state);
@@ -41,7 +48,7 @@ function buildMenu(state: AppState, { kind, id }: ContextMenuTarget, selection: 
     case "auth_out":
       return outgoingRequestMenu(state, id);
     case "message":
-      return messageMenu(state, messageAt(state, Number.parseInt(id, 10), selection));
+      return messageMenu(state, pressedMessage(state, target, selection));
     default:
       // The composer and the pinned bar build their own.
       return { title: "", groups: [] };

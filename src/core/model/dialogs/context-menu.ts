@@ -1,7 +1,7 @@
 import type { ChatMessage } from "../message";
 import type { MenuItemId } from "./menu-items";
 
-/** What a menu acts on. For "message" the id is the index that the line had when the menu opened. */
+/** What a menu acts on. For "message" the id is the index that the line had when it was pressed. */
 export interface ContextMenuTarget {
   kind:
     | "sidebar_tools"
@@ -15,6 +15,8 @@ export interface ContextMenuTarget {
     | "composer_send"
     | "composer_helper";
   id: string;
+  /** The pressed message. Its index may have changed by the time the menu's code is here. */
+  message?: ChatMessage;
 }
 
 export interface ContextMenuItem {

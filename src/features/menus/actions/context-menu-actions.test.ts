@@ -38,7 +38,10 @@ function menus(state: Partial<AppState> = {}) {
   spies.send.mockReturnValue(true);
   const { openContextMenu, setMsgContextSelection } = createContextMenuFeature({ store, markUserActivity() {} });
   const { handleContextMenuAction: choose } = createContextMenuActionsFeature(services);
-  const open = (target: ContextMenuTarget) => openContextMenu(target, 0, 0);
+  function open(target: ContextMenuTarget): void {
+    const message = target.kind === "message" ? store.get().conversations[PEER_KEY]?.[Number(target.id)] : undefined;
+    openContextMenu({ ...target, message }, 0, 0);
+  }
 
   return {
     store,
