@@ -70,6 +70,19 @@ test("older pages come from the cache without a request, and keep the window on 
   expect(rig.requests).toEqual([]);
 });
 
+test("messages that were deleted only here do not come back from the cache", async () => {
+  await cacheNewestPage(idRange(1, 700), false);
+  const rig = historyRig(idRange(1, 700));
+  const isShown = (id: number) => id !== 5 && id !== 650;
+  rig.store.set({ hiddenMessages: [5, 650] });
+  rig.history.requestHistory(PEER);
+  await cacheSettled();
+  expect(rig.ids().slice(-99)).toEqual(idRange(601, 700).filter(isShown));
+  await rig.settle();
+  await rig.pageToTop();
+  expect(rig.ids()).toEqual(idRange(1, 700).filter(isShown));
+});
+
 test("cached rows that end below the chat's lines are not paged into it", async () => {
   const rig = await openedRig(idRange(1, 900));
   await clearHistoryCacheForUser(SELF_ID);
