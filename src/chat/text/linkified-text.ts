@@ -9,26 +9,27 @@ export type TextPiece = string | HTMLElement;
  */
 const LINK_OR_MENTION = /(https?:\/\/[^\s<"«»“”„\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+|@[a-z0-9_]{3,16})/i;
 const TRAILING_PUNCTUATION = ")].,!?:;'’";
-const OPENING_BRACKETS = new Map([
-  [")", "("],
-  ["]", "["],
-]);
+const BRACKETS = [
+  ["(", ")"],
+  ["[", "]"],
+] as const;
 const LINK_PROTOCOLS = ["http:", "https:"];
 
 const countOf = (text: string, char: string) => text.split(char).length - 1;
 
-/** A closing bracket is the link's own if the link also opens it. */
-function endsWithOwnBracket(link: string): boolean {
-  const closing = link.slice(-1);
-  const opening = OPENING_BRACKETS.get(closing);
-  return opening !== undefined && countOf(link, opening) >= countOf(link, closing);
-}
-
-/** Punctuation after a link belongs to the sentence. */
+/** Punctuation after a link belongs to the sentence, but for a closing bracket that the link also opens. */
 function splitTrailingPunctuation(text: string): { href: string; trailing: string } {
-  let href = text;
-  while (TRAILING_PUNCTUATION.includes(href.slice(-1)) && !endsWithOwnBracket(href)) href = href.slice(0, -1);
-  return { href, trailing: text.slice(href.length) };
+  const unopened = new Map<string, number>(
+    BRACKETS.map(([opening, closing]) => [closing, countOf(text, closing) - countOf(text, opening)]),
+  );
+  let end = text.length;
+  for (let last = text.slice(-1); TRAILING_PUNCTUATION.includes(last); last = text.charAt(end - 1)) {
+    const surplus = unopened.get(last) ?? Number.POSITIVE_INFINITY;
+    if (surplus <= 0) break;
+    unopened.set(last, surplus - 1);
+    end--;
+  }
+  return { href: text.slice(0, end), trailing: text.slice(end) };
 }
 
 function renderMatch(match: string): TextPiece[] {

@@ -26,6 +26,11 @@ test.each([
   expect(anchors.every(({ dir }) => dir === "ltr")).toBe(true);
 });
 
+test("a link with endless brackets does not hold up the page", () => {
+  const element = renderMessageText(`https://a.example/${")".repeat(20_000)}`, {});
+  expect(element.querySelector("a")?.textContent).toBe("https://a.example/");
+});
+
 const paragraph = (...lines: string[]) => ({ kind: "paragraph", lines });
 const section = (changelogKind: string, title: string, ...items: string[]) => ({
   kind: "changelog",
