@@ -7,7 +7,10 @@ import { applyMediaAspectRatio } from "./measured-shape";
 
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
 
-/** Lines outlive redraws, so each picture is measured once; measuring again would only rewrite the cache. */
+/**
+ * The previews that have the shape of their picture or player. A redrawn line takes over the picture of the old one,
+ * and its preview needs the shape and the marks again.
+ */
 const measured = new WeakSet<Element>();
 
 function sizeOf(media: Element): [width: number, height: number] {
@@ -17,8 +20,9 @@ function sizeOf(media: Element): [width: number, height: number] {
 
 function measure(media: Element): boolean {
   const [width, height] = sizeOf(media);
-  if (width === 0 || measured.has(media)) return false;
-  measured.add(media);
+  const preview = media.parentElement;
+  if (width === 0 || !preview || measured.has(preview)) return false;
+  measured.add(preview);
   const duration = media instanceof HTMLVideoElement ? media.duration : undefined;
   return applyMediaAspectRatio(media, width / Math.max(1, height), { duration });
 }
@@ -42,8 +46,6 @@ export function syncExistingMediaState(host: Element): boolean {
     if (media instanceof HTMLVideoElement) {
       ensureVideoMutedDefault(media);
       showPlayState(media);
-      // A player is handed on to the rebuilt line, which needs its marks again.
-      measured.delete(media);
     }
     changed = measure(media) || changed;
   }

@@ -145,15 +145,32 @@ test("progress is written into the drawn row, while a new status redraws it", ()
   expect(draw(msgs, { fileTransfers: [fileTransfer({ status: "complete" })] })[1]?.textContent).toContain("Готово");
 });
 
-test.each(["voice_1.ogg", "film.mp4"])("%s keeps its player when the server acknowledges the message", (name) => {
+test.each(["voice_1.ogg", "film.mp4", "photo.jpg"])("%s keeps its player or picture when the server has it", (name) => {
   const draw = openChat();
   const note = unsent("a", { ts: BASE_TS, attachment: { kind: "file", name, size: 1, fileId: "f1" } });
   const state = { fileTransfers: [fileTransfer({ name, status: "complete", url: "blob:a" })] };
-  const player = draw([note], state)[1]?.querySelector("audio, video");
+  const player = draw([note], state)[1]?.querySelector("audio, video, img");
   const [, line] = draw([{ ...note, id: 9, status: "sent" }], state);
 
   expect(line?.dataset.msgKey).toBe("id:9");
   expect(line?.contains(player ?? null)).toBe(true);
+});
+
+test("the photos of an album stay in place while they are sent, also when one gets another address", () => {
+  const draw = openChat();
+  const attachment = (localId: string) => ({ kind: "file", name: "a.jpg", size: 1, localId }) as const;
+  const sent = (localId: string, fields: Partial<FileTransfer>) =>
+    fileTransfer({ localId, id: null, name: "a.jpg", direction: "out", url: `blob:${localId}`, ...fields });
+  const msgs = ["a", "b"].map((localId) => unsent(localId, { ts: BASE_TS, text: "", attachment: attachment(localId) }));
+  const pictures = (line?: Element) => [...(line?.querySelectorAll("img") ?? [])];
+  const before = pictures(draw(msgs, { fileTransfers: [sent("a", {}), sent("b", {})] })[1]);
+  const after = draw(msgs, {
+    fileTransfers: [sent("a", { id: "f1", status: "uploaded" }), sent("b", { status: "uploading" })],
+    fileThumbs: { f1: THUMB },
+  });
+
+  expect(pictures(after[1])).toEqual(before);
+  expect(before.map(({ src }) => src)).toEqual(["blob:thumb", "blob:b"]);
 });
 
 test.each([

@@ -46,6 +46,26 @@ function handOverPlayer(from: HTMLElement, to: HTMLElement): void {
   if (!live.media.paused) live.media.closest(".chat-file-preview")?.setAttribute("data-video-state", "playing");
 }
 
+function isSameFile({ fileId, localId }: DOMStringMap, other: DOMStringMap): boolean {
+  return fileId && other.fileId ? fileId === other.fileId : localId !== undefined && localId === other.localId;
+}
+
+/**
+ * Moves the pictures of a redrawn line into its successor. A new element would stay empty until it had decoded the
+ * picture once more, and a photo that is being sent is redrawn at every step of its way. If the preview has got another
+ * address meanwhile, the old picture stays until the new one can be shown.
+ */
+function handOverPictures(from: HTMLElement, to: HTMLElement): void {
+  const previews = [...to.querySelectorAll<HTMLElement>(".chat-file-preview")];
+  for (const preview of from.querySelectorAll<HTMLElement>(".chat-file-preview")) {
+    const live = preview.querySelector("img");
+    const fresh = previews.find(({ dataset }) => isSameFile(preview.dataset, dataset))?.querySelector("img");
+    if (!live || !fresh?.src) continue;
+    if (live.src !== fresh.src) live.src = fresh.src;
+    fresh.replaceWith(live);
+  }
+}
+
 function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
   const delta = (model.index ?? 0) - (drawn?.model.index ?? 0);
   if (drawn && delta !== 0) shiftIndexes(drawn.element, delta);
@@ -55,7 +75,10 @@ function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
   }
   const element = model.build();
   model.marks?.apply(element);
-  if (drawn) handOverPlayer(drawn.element, element);
+  if (drawn) {
+    handOverPlayer(drawn.element, element);
+    handOverPictures(drawn.element, element);
+  }
   return element;
 }
 
