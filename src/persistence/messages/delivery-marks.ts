@@ -4,6 +4,11 @@ const MARK_RANKS: Partial<Record<MessageStatus, number>> = { sent: 1, delivered:
 
 const rankOf = (mark: MessageStatus = "sending") => MARK_RANKS[mark] ?? 0;
 
+/** The mark of an own message that the server has. About a room's messages it never tells more than that. */
+export function markOnServer(room: string | undefined): MessageStatus {
+  return room ? "delivered" : "sent";
+}
+
 /** A delivery mark never goes back. */
 export function withMark(line: ChatMessage, status: MessageStatus): ChatMessage {
   return line.status === status || rankOf(line.status) > rankOf(status) ? line : { ...line, status };

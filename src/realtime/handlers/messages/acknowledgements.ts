@@ -3,6 +3,7 @@ import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-targ
 import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asNumber, asPositiveInteger, asText } from "../../../core/readers";
+import { markOnServer } from "../../../persistence/messages/delivery-marks";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { markLines } from "../../../persistence/outbox/outbox-lines";
 import type { FrameHandlers } from "../frame-handlers";
@@ -34,9 +35,8 @@ export const acknowledgementHandlers = {
   message_delivered(frame, { delivery }) {
     const room = asText(frame.room);
     const to = asText(frame.to);
-    const id = asPositiveInteger(frame.id);
-    if (room) delivery.onAccepted(roomKey(room), id, "delivered");
-    else if (to) delivery.onAccepted(dmKey(to), id, "sent");
+    const key = room ? roomKey(room) : to && dmKey(to);
+    if (key) delivery.onAccepted(key, asPositiveInteger(frame.id), markOnServer(room));
   },
 
   message_delivered_to_device(frame, { patch }) {

@@ -73,8 +73,7 @@ function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | nu
     const reactions = normalizeReactions(row.reactions);
     const line = { ...readWireMessage(room ? { ...row, room } : row, selfId), ...(reactions && { reactions }) };
     if (!line.from || deleted.has(line.id)) return [];
-    const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
-    return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
+    return line.status && !line.room ? { ...line, status: deliveryStatusOf(row) } : line;
   });
 }
 
