@@ -50,7 +50,7 @@ function watchSessionEnd({ features }: AppContext): Watcher {
 
 const WATCHERS = [watchListsAndConnection, watchSignIn, watchContactsComingOnline, watchSessionEnd];
 
-/** Turns certain state changes into history previews and outbox drains. */
+/** Runs what has to follow certain changes of the state, whatever has made them. */
 export function installStoreSyncWatchers(app: AppContext): void {
   for (const createWatcher of WATCHERS) {
     const watcher = createWatcher(app);

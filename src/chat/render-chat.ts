@@ -15,7 +15,7 @@ import { chooseWindow, measureAverageRowHeight, TAIL_MESSAGES } from "./scroll/d
 import { placeOfAnchor, type ReaderPlace, readReaderPlace, restoreReaderPlace } from "./scroll/reader-place";
 import { keepPlaceAfterResize } from "./scroll/scroll-anchor";
 import { isNearBottom } from "./scroll/sticky-bottom";
-import { createUnreadDividerPlacer } from "./scroll/unread-anchor";
+import { createUnreadDividerPlacer } from "./scroll/unread-divider-placer";
 import {
   CHAT_RENDERED_EVENT,
   getChatHistoryViewportRuntime,
@@ -103,7 +103,10 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     chatHost.dispatchEvent(new Event(CHAT_RENDERED_EVENT));
   }
 
-  /** For the first paint, or sooner, for a jump that follows the opening of the chat at once. */
+  /**
+   * Adds the older lines of a chat that has just opened. They follow once its newest lines have been painted, or at once
+   * when the reader jumps to a message before that.
+   */
   function drawRest(): void {
     if (opening) redraw(opening, false);
   }

@@ -1,10 +1,11 @@
 import { wasViewportCompensatedWithin } from "../../chat/scroll/viewport-runtime";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
+import { MAX_DELTA_ROWS } from "../../persistence/history/engine/history-limits";
 import { createReadReceiptsFeature } from "../../persistence/read-marks/read-receipts";
 import type { AppContext } from "../app-context";
 
 /** How the open chat is asked for after a sign-in, when any number of messages may have been missed. */
-export const SIGN_IN_CATCH_UP = { force: true, deltaLimit: 2000, prefetchBefore: true };
+export const SIGN_IN_CATCH_UP = { force: true, deltaLimit: MAX_DELTA_ROWS, prefetchBefore: true };
 
 /** Loading conversations, and remembering how far they have been read. */
 export function wireHistory({ store, layout, send, deviceCaps, reportIncident, features }: AppContext) {

@@ -63,8 +63,8 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
   }
 
   /** Called before a jump: lets go of the bottom and, when the message is not drawn, draws the window around it. */
-  function ensureIndexVisible(key: string, count: number, index: number, disabled: boolean): void {
-    if (!key || index < 0 || !shouldVirtualizeHistory(count, disabled, limits.threshold)) return;
+  function ensureIndexVisible(key: string, count: number, index: number, searching: boolean): void {
+    if (!key || index < 0 || !shouldVirtualizeHistory(count, searching, limits.threshold)) return;
     const { drawn } = runtime;
     setStickyBottom(chatHost, key, false);
     if (drawn?.key === key && index >= drawn.start && index < drawn.end) return;

@@ -14,7 +14,7 @@ export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
   showToast: ShowToast;
   jumpToChatMsgIdx: (index: number) => void;
   scrollToChatMsgIdx: (index: number) => void;
-  ensureIndexVisible: (key: string, count: number, index: number, disabled: boolean) => void;
+  ensureIndexVisible: (key: string, count: number, index: number, searching: boolean) => void;
 }
 
 function hasHits({ chatSearchOpen, chatSearchHits }: AppState): boolean {

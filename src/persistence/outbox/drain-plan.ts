@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
-import type { OutboxItem } from "./outbox-records";
+import { isOnHold, type OutboxItem } from "./outbox-records";
 
 /** A message due within this much counts as due now. */
 export const outboxScheduleGraceMs = 1200;
@@ -26,7 +26,7 @@ function isWaiting({ status = "queued" }: OutboxEntry): boolean {
 
 /** Whether a new message must join the queue so as not to overtake an earlier one. */
 export function hasBacklog(state: AppState, chatKey: string): boolean {
-  return (state.outbox[chatKey] ?? []).some((entry) => isWaiting(entry) && !entry.scheduleAt && !entry.whenOnline);
+  return (state.outbox[chatKey] ?? []).some((entry) => isWaiting(entry) && !isOnHold(entry));
 }
 
 function blockerOf({ authed, selfId, conn, netLeader }: AppState): OutboxDrainPlan["blocked"] {

@@ -7,7 +7,7 @@ import { withMark } from "../messages/delivery-marks";
 import { replaceInOrder } from "../messages/merge-messages";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
-import { groupByChat, listOutbox, removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
+import { groupByChat, isOnHold, listOutbox, removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
 
 export const SENDING_STATUS = "Отправляем сообщения из очереди…";
 
@@ -117,16 +117,16 @@ function applyAnswer(state: AppState, tag: SendTag, answer: Answer): AppState {
   return withoutOutboxEntry({ ...state, conversations: { ...state.conversations, [tag.chatKey]: settled } }, tag);
 }
 
-/**
- * Applies what the server has said about a message. Once no other waits, except for its time or its contact, the status
- * no longer tells of the sending.
- */
+/** Clears "sending the queued messages" from the status line when none is left to send, apart from those on hold. */
+function withoutFinishedStatus(state: AppState): AppState {
+  if (state.status !== SENDING_STATUS) return state;
+  const isSending = listOutbox(state.outbox).some((entry) => entry.status !== "sent" && !isOnHold(entry));
+  return isSending ? state : { ...state, status: "" };
+}
+
+/** Applies what the server has said about a message. */
 export function settle(state: AppState, tag: SendTag, answer: Answer): AppState {
-  const settled = applyAnswer(state, tag, answer);
-  const goesOn = listOutbox(settled.outbox).some(
-    ({ status, scheduleAt, whenOnline }) => status !== "sent" && !scheduleAt && !whenOnline,
-  );
-  return settled.status === SENDING_STATUS && !goesOn ? { ...settled, status: "" } : settled;
+  return withoutFinishedStatus(applyAnswer(state, tag, answer));
 }
 
 /** What a message answers or forwards. Only its line knows: an outbox entry has no room for that. */

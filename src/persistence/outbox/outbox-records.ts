@@ -114,6 +114,11 @@ export function hasWhenOnlineOutbox(outbox: OutboxMap): boolean {
   return hasEntry(outbox, (entry) => entry.whenOnline === true);
 }
 
+/** Whether the message waits for a set time, or for its contact to come online. */
+export function isOnHold({ scheduleAt, whenOnline }: OutboxEntry): boolean {
+  return Boolean(scheduleAt || whenOnline);
+}
+
 /** An entry together with the conversation that it is kept under. */
 export interface OutboxItem extends OutboxEntry {
   chatKey: string;

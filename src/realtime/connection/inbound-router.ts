@@ -19,8 +19,8 @@ export interface InboundRoutes {
 }
 
 const SIGN_IN_TYPES = new Set(["auth_ok", "register_ok"]);
-const ANSWER_TYPES = ["message_delivered", "message_queued", "message_blocked", "error"];
-const OUTBOX_TYPES = new Set([...ANSWER_TYPES, "history_result"]);
+const MESSAGE_ANSWER_TYPES = ["message_delivered", "message_queued", "message_blocked", "error"];
+const OUTBOX_TYPES = new Set([...MESSAGE_ANSWER_TYPES, "history_result"]);
 const SIGNED_OUT_TYPES = new Set([
   ...SIGN_IN_TYPES,
   "auth_fail",
@@ -30,7 +30,7 @@ const SIGNED_OUT_TYPES = new Set([
   "session_replaced",
   // The answers to messages carry no local id and are matched by their order. A signed-out tab that skipped some would
   // match the later ones to the wrong messages once it has signed in.
-  ...ANSWER_TYPES,
+  ...MESSAGE_ANSWER_TYPES,
 ]);
 
 /**

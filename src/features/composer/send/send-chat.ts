@@ -16,7 +16,7 @@ import { newLocalId } from "../../../persistence/messages/message-ids";
 import { hasBacklog } from "../../../persistence/outbox/drain-plan";
 import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
 import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
-import { addOutboxEntry } from "../../../persistence/outbox/outbox-records";
+import { addOutboxEntry, isOnHold } from "../../../persistence/outbox/outbox-records";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
 
 interface SendChatDependencies {
@@ -58,7 +58,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   function post(chatKey: string, waiting: OutboxEntry, refs: MessageRefs): void {
     const before = store.get();
     const lineOf = (entry: OutboxEntry) => ({ ...lineOfEntry(entry, before.selfId ?? ""), ...refs });
-    const mustWait = Boolean(waiting.scheduleAt || waiting.whenOnline) || hasBacklog(before, chatKey);
+    const mustWait = isOnHold(waiting) || hasBacklog(before, chatKey);
     const written =
       !mustWait &&
       isSignedInAndConnected(before) &&

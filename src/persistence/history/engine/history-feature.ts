@@ -67,7 +67,10 @@ export function createHistoryFeature(options: HistoryOptions) {
       catchUp.onDelta(answer);
       return;
     }
-    if (marks.page.delete(key) || !marks.prefetch.stop(key)) timeouts.forget(key, "before");
+    // The answer does not tell a page that the reader waits for from a prefetched one. If both are under way, it counts
+    // for the reader's, and only that one has a time-out.
+    const isPrefetched = !marks.page.delete(key) && marks.prefetch.stop(key);
+    if (!isPrefetched) timeouts.forget(key, "before");
     if (beforeId === 0) catchUp.onNewestPage(key);
   }
 
