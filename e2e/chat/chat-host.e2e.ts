@@ -1,5 +1,5 @@
 import { expect } from "@playwright/test";
-import { afterPaint, composer, distanceFromBottom, openChat, scrollChatTo } from "../support/chat";
+import { afterPaint, composer, distanceFromBottom, openChat, say, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
 import { openInViewer, silentWav, viewer } from "../support/viewer";
@@ -16,8 +16,7 @@ test("the unread divider stays while its messages are read, and goes after a tri
   await openChat(page, boris);
   await expect(line(page, "Сообщение 1")).toBeAttached();
   const write = async (text: string) => {
-    await composer(page).fill(text);
-    await page.keyboard.press("Enter");
+    await say(page, text);
     await expect(page.locator(".chat-lines").getByText(text)).toBeInViewport();
   };
 

@@ -2,8 +2,9 @@ import { randomBytes } from "node:crypto";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { killTab } from "../support/device/crash";
-import { fileRow, heldDigest, MIB, sha256, shareFile } from "../support/files";
+import { fileRow, heldDigest, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
+import { readyChat } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 import { recordClip } from "../support/viewer";
@@ -96,8 +97,7 @@ for (const [failure, fail] of failures) {
     await fail(gateway, () => shareFile(sender, NAME, PDF, bytes));
     await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
-    // Without a connection the click is refused.
-    await expect(sender.locator(".chat:not([aria-busy])")).toBeVisible();
+    await expect(readyChat(sender)).toBeVisible();
     await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
     expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
     for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);
@@ -123,7 +123,7 @@ test("a failed upload is still an error after a reload, and is sent again from t
   await openChat(page, boris);
   await expect(stateChip(page)).toHaveText("Ошибка");
   await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
-  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
   await expect(fileRow(page, NAME)).toHaveCount(1);
 });
 
@@ -155,7 +155,7 @@ test("a tab without a socket of its own uploads through the leader's", async ({
   gateway.refuseUpload(405);
   const bytes = randomBytes(2 * MIB);
   await shareFile(follower, NAME, PDF, bytes);
-  await expect.poll(() => [...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
 });
 
 test("photos fill in by themselves, and come from the cache after a reload", async ({

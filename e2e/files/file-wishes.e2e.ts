@@ -6,9 +6,9 @@ import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
 import { openChat } from "../support/chat";
 import { waitForWorker } from "../support/device/service-worker";
-import { fileRow, MIB, sha256, shareFile } from "../support/files";
+import { fileRow, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { statusLine } from "../support/locators";
+import { readyChat, statusLine } from "../support/locators";
 import type { TestGateway } from "../support/test-gateway";
 import { openFilesPage, openInViewer, viewer } from "../support/viewer";
 
@@ -126,7 +126,7 @@ test("an upload counts as sent only once the server has it, also after a lost co
   gateway.dropSockets();
   release();
   await expect(fileRow(page, NAME)).toContainText("Файл загружен");
-  expect([...gateway.db.files.values()].at(-1)?.sha256).toBe(sha256(bytes));
+  expect(newestDigest(gateway)).toBe(sha256(bytes));
   expect(gateway.received("file_upload_complete")).toHaveLength(2);
 });
 
@@ -174,8 +174,7 @@ test("a failed upload is still a failure after the list of transfers was cleared
   await expect(fileRow(page, NAME).locator(".file-chip-state")).not.toHaveText("Готово");
   gateway.dropSockets();
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
-  // While the session resumes, the function keys do nothing.
-  await expect(page.locator(".chat:not([aria-busy])")).toBeVisible();
+  await expect(readyChat(page)).toBeVisible();
 
   await openFilesPage(page);
   await page.getByRole("button", { name: "Очистить завершенные" }).click();

@@ -1,13 +1,12 @@
 import { appendFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, type Page } from "@playwright/test";
-import { composer, openChat } from "../support/chat";
+import { expect, type Page, type Request } from "@playwright/test";
+import { composer, openChat, say } from "../support/chat";
 import { MEETING_URL } from "../support/device/meeting";
 import { waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
-import { signInPage } from "../support/locators";
 import { buildRelease } from "../support/release";
-import { openTab, reloadAs, signIn } from "../support/sign-in";
+import { openTab, signIn } from "../support/sign-in";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
 
@@ -15,17 +14,21 @@ const stored = (page: Page, key: string) => page.evaluate((name) => localStorage
 const updateLog = (page: Page) => stored(page, "tolvira_pwa_update_log_v1");
 const activeBuild = (page: Page) => stored(page, "tolvira_active_build_id_v1");
 
-/** Puts the page on a clock that the test can wind on, and counts the documents that it loads. */
-function watchLoads() {
-  const loads = { count: 0, prepare };
-
-  async function prepare(page: Page): Promise<void> {
-    page.on("load", () => loads.count++);
-    await page.clock.install();
-  }
-
-  return loads;
+/**
+ * Puts the page on a clock that the test can wind on, and has it count its loads. Its requests for the worker's script,
+ * by which it learns the server's build, are added to `probes`.
+ */
+async function prepare(page: Page, probes: Request[] = []): Promise<void> {
+  page.on("request", (request) => {
+    if (request.url().includes("sw.js?ts=")) probes.push(request);
+  });
+  await page.addInitScript(() => {
+    if (self === top) sessionStorage.loads = Number(sessionStorage.loads ?? 0) + 1;
+  });
+  await page.clock.install();
 }
+
+const countLoads = (page: Page) => page.evaluate(() => Number(sessionStorage.loads));
 
 /** Goes in steps, so that the worker and the server, which live in real time, get their turns. */
 async function letTimePass(page: Page, seconds: number): Promise<void> {
@@ -36,27 +39,26 @@ async function waitForLog(page: Page, text: string): Promise<void> {
   await expect.poll(() => letTimePass(page, 1).then(() => updateLog(page)), { intervals: [50] }).toContain(text);
 }
 
-async function waitForLoads(page: Page, loads: { count: number }, count: number): Promise<void> {
-  // The reload may cut a step of the clock short.
-  const step = () => letTimePass(page, 1).catch(() => {});
-  await expect.poll(() => step().then(() => loads.count), { intervals: [50] }).toBe(count);
+async function waitForLoads(page: Page, count: number): Promise<void> {
+  // A reload cuts short what is under way in the page.
+  const loads = () =>
+    letTimePass(page, 1)
+      .then(() => countLoads(page))
+      .catch(() => 0);
+  await expect.poll(loads, { intervals: [50] }).toBe(count);
 }
 
-/** The watchdog removes the installation at the first start, and starts again. */
-async function waitForRecovery(page: Page): Promise<void> {
-  await expect(signInPage(page)).toBeVisible();
-  await expect.poll(() => page.evaluate(() => sessionStorage.getItem("tolvira_updating")).catch(() => "1")).toBeNull();
-}
+// Most of these tests build the client anew, which takes a busy machine a while.
+test.describe.configure({ timeout: 120_000 });
 
 test("a first visit never reloads", async ({ anna, gateway, openAs }) => {
-  const loads = watchLoads();
-  const page = await openAs(anna, { prepare: loads.prepare });
+  const page = await openAs(anna, { prepare });
   await waitForWorker(page);
   const buildId = await activeBuild(page);
   await waitForLog(page, `build ${buildId} ok`);
   await letTimePass(page, 60);
 
-  expect(loads.count).toBe(1);
+  expect(await countLoads(page)).toBe(1);
   expect(await updateLog(page)).not.toMatch(/auto_|sw_update|bootstrap/);
   expect(gateway.received("client_info")[0]).toMatchObject({ version: buildId });
 });
@@ -69,13 +71,11 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   openAs,
 }, info) => {
   seed.messages(boris, anna, 1);
-  const loads = watchLoads();
-  const page = await openAs(anna, { prepare: loads.prepare });
+  const page = await openAs(anna, { prepare });
   await waitForWorker(page);
   await openChat(page, boris);
   gateway.loseRequest("send");
-  await composer(page).fill("в пути");
-  await composer(page).press("Enter");
+  await say(page, "в пути");
   await gateway.waitFor("send");
   await composer(page).fill("черновик");
 
@@ -88,7 +88,7 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   expect(gateway.db.messages.size).toBe(1);
 
   await composer(page).blur();
-  await waitForLoads(page, loads, 2);
+  await waitForLoads(page, 2);
   await signIn(page, anna);
   await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
   await expect(composer(page)).toHaveValue("черновик");
@@ -97,22 +97,21 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   await composer(page).blur();
   await waitForLog(page, `build ${buildId} ok`);
   await letTimePass(page, 60);
-  expect(loads.count).toBe(2);
+  expect(await countLoads(page)).toBe(2);
   expect(await stored(page, "tolvira_pwa_auto_apply_guard_v1")).toBe("");
 });
 
 test("the sign-in page moves to a new build before the password is typed", async ({ anna, gateway, openApp }, info) => {
-  const loads = watchLoads();
-  const page = await openApp({ prepare: loads.prepare });
+  const page = await openApp({ prepare });
   await waitForWorker(page);
   await buildRelease(info.outputPath("release"));
   gateway.serveSite(info.outputPath("release"));
   await page.evaluate(() => dispatchEvent(new Event("online")));
-  await waitForLoads(page, loads, 2);
+  await waitForLoads(page, 2);
 
   await signIn(page, anna);
   await letTimePass(page, 30);
-  expect(loads.count).toBe(2);
+  expect(await countLoads(page)).toBe(2);
 });
 
 /** The worker ends its installation without taking over, as one does that the browser holds back. */
@@ -132,8 +131,7 @@ test("a waiting worker is let in only after the call has ended", async ({
   gateway.serveSite(running);
   appendFileSync(join(release, "sw.js"), WAIT_UNTIL_TOLD);
   seed.messages(boris, anna, 1);
-  const loads = watchLoads();
-  const page = await openAs(anna, { prepare: loads.prepare });
+  const page = await openAs(anna, { prepare });
   await waitForWorker(page);
   await page.context().route(`${MEETING_URL}/**`, (route) => route.abort());
   await waitForLog(page, " ok");
@@ -148,7 +146,7 @@ test("a waiting worker is let in only after the call has ended", async ({
   expect(await updateLog(page)).not.toContain("auto_try");
 
   await decline.click();
-  await waitForLoads(page, loads, 2);
+  await waitForLoads(page, 2);
   expect(await updateLog(page)).toContain(`auto_activate ${buildId}#ok`);
   await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
 });
@@ -156,28 +154,30 @@ test("a waiting worker is let in only after the call has ended", async ({
 test("a worker that cannot follow the server is removed once, and the new build starts", async ({
   anna,
   gateway,
-  openAs,
+  openApp,
 }, info) => {
   const release = info.outputPath("release");
   const buildId = await buildRelease(release);
   appendFileSync(join(release, "sw.js"), `addEventListener("install", (event) => event.waitUntil(Promise.reject()));`);
-  const loads = watchLoads();
-  const page = await openAs(anna, { prepare: loads.prepare });
+  const probes: Request[] = [];
+  const page = await openApp({ prepare: (blank) => prepare(blank, probes) });
   await waitForWorker(page);
+  await expect.poll(() => probes[0]?.response()).toBeTruthy();
   gateway.serveSite(release);
-  await reloadAs(page, anna);
 
-  const reset = () =>
-    letTimePass(page, 1).then(
-      () => page.url(),
-      () => "",
-    );
-  await expect.poll(reset, { intervals: [50] }).toContain("__pwa_reset=");
-  await waitForRecovery(page);
+  // A late answer counts as none. So the page's time stands still while it asks, before and after its try to update.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.reload();
+  await expect.poll(() => page.clock.runFor(100).then(() => probes.length), { intervals: [50] }).toBe(2);
+  await expect.poll(() => probes[2]?.response()).toBeTruthy();
+  await page.clock.resume();
+  // The test's reload, the reset and the watchdog's recovery.
+  await waitForLoads(page, 4);
+  expect(page.url()).toContain("__pwa_reset=");
+
   await signIn(page, anna);
-  const loadsAfterReset = loads.count;
   await letTimePass(page, 60);
-  expect([loads.count, await activeBuild(page)]).toEqual([loadsAfterReset, buildId]);
+  expect([await countLoads(page), await activeBuild(page)]).toEqual([4, buildId]);
 });
 
 for (const hasWorker of [true, false]) {
@@ -186,49 +186,42 @@ for (const hasWorker of [true, false]) {
     gateway,
     openAs,
   }, info) => {
-    const loads = watchLoads();
-    let probed = false;
+    const probes: Request[] = [];
     const page = await openAs(anna, {
       serviceWorkers: hasWorker ? "allow" : "block",
-      async prepare(page) {
-        page.on("response", (response) => {
-          probed ||= response.url().includes("sw.js?ts=");
-        });
-        await loads.prepare(page);
-      },
+      prepare: (blank) => prepare(blank, probes),
     });
     // The check at the page's start must be over: its answer would withdraw the announcement.
-    await expect.poll(() => probed).toBe(true);
+    await expect.poll(() => probes[0]?.response()).toBeTruthy();
     if (hasWorker) await waitForLog(page, " ok");
 
     gateway.push(anna, { type: "update_required", latest: UNSERVED_BUILD });
     if (!hasWorker) await page.getByRole("button", { name: "Позже" }).click();
     await waitForLog(page, `auto_wait ${UNSERVED_BUILD}`);
     await letTimePass(page, 90);
-    expect(loads.count).toBe(1);
+    expect(await countLoads(page)).toBe(1);
 
     const buildId = await buildRelease(info.outputPath("release"));
     gateway.serveSite(info.outputPath("release"));
     await page.evaluate(() => dispatchEvent(new Event("online")));
-    await waitForLoads(page, loads, 2);
+    await waitForLoads(page, 2);
     await signIn(page, anna);
     await letTimePass(page, 60);
-    expect([loads.count, await activeBuild(page)]).toEqual([2, buildId]);
+    expect([await countLoads(page), await activeBuild(page)]).toEqual([2, buildId]);
   });
 }
 
 test("a forced update with nothing newer restarts in the same chat", async ({ anna, boris, seed, openAs }) => {
   seed.messages(boris, anna, 1);
-  const loads = watchLoads();
-  const page = await openAs(anna, { prepare: loads.prepare });
+  const page = await openAs(anna, { prepare });
   await waitForWorker(page);
   await openChat(page, boris);
   await composer(page).fill("черновик");
   await page.keyboard.press("F2");
   await page.getByRole("button", { name: "Принудительно обновить PWA" }).click();
 
-  await waitForRecovery(page);
-  await expect.poll(() => loads.count).toBeGreaterThan(1);
+  // The restart, and the one with which the watchdog ends its recovery.
+  await waitForLoads(page, 3);
   await waitForWorker(page);
   await signIn(page, anna);
   expect(await updateLog(page)).toContain("force_reload manual_force");

@@ -1,5 +1,5 @@
 import { expect } from "@playwright/test";
-import { composer, openChat } from "../support/chat";
+import { composer, openChat, say } from "../support/chat";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
 import { confirmFiles, fileRow } from "../support/files";
 import { test } from "../support/fixture";
@@ -96,8 +96,7 @@ test("the worker's outbox copy hands a message back once", async ({ anna, boris,
 
   await reloadAs(page, anna);
   await openChat(page, boris);
-  await composer(page).fill("следующее");
-  await composer(page).press("Enter");
+  await say(page, "следующее");
   await expect.poll(texts).toEqual(["из копии", "следующее"]);
   await expect(line(page, "из копии")).toHaveCount(1);
 });

@@ -1,11 +1,11 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
+import { say } from "../support/chat";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openPage } from "../support/pages";
 
-const composer = (page: Page) => page.getByPlaceholder("Сообщение");
 const chat = (page: Page) => page.locator(".chat-host");
 const rowOf = (page: Page, name: string) => page.locator(".sidebar .row", { hasText: name });
 const groupRow = (page: Page, name: string) => rowOf(page, name).and(page.locator('[data-ctx-kind="group"]'));
@@ -15,11 +15,6 @@ const confirm = (page: Page) => page.locator(".modal .btn-danger").click();
 async function openGroup(page: Page, name: string): Promise<void> {
   await sidebarTab(page, "Группы").click();
   await groupRow(page, name).click();
-}
-
-async function write(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text);
-  await composer(page).press("Enter");
 }
 
 async function addMemberChip(page: Page, field: string, user: User): Promise<void> {
@@ -53,7 +48,7 @@ test("three users meet, and run a group from its creation to its end", async ({ 
     await addMemberChip(owner, "group-members", boris);
     await owner.locator(".page-create .btn-primary").click();
     await openGroup(owner, "Дача");
-    await write(owner, "Едем в субботу");
+    await say(owner, "Едем в субботу");
     await openGroup(friend, "Дача");
     await expect(chat(friend)).toContainText("Едем в субботу");
   });
@@ -64,7 +59,7 @@ test("three users meet, and run a group from its creation to its end", async ({ 
     await owner.locator(".modal .btn-primary").click();
     await chat(newcomer).getByRole("button", { name: "Вступить" }).click();
     await openGroup(newcomer, "Дача");
-    await write(newcomer, "Я с вами");
+    await say(newcomer, "Я с вами");
     for (const page of [owner, friend]) await expect(chat(page)).toContainText("Я с вами");
   });
 

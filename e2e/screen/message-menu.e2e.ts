@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChatToWrite, sendButton } from "../support/chat";
+import { composer, openChatToWrite, say, sendButton } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -25,8 +25,7 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
 
   await chooseFromMenu(bubble(page, "В шесть"), "msg_edit");
   await expect(composer(page)).toHaveValue("В шесть");
-  await composer(page).fill("В семь");
-  await composer(page).press("Enter");
+  await say(page, "В семь");
   await expect(bubble(other, "В семь")).toBeVisible();
   await expect(bubble(other, "В шесть")).toBeHidden();
 

@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChat } from "../support/chat";
+import { composer, openChat, say } from "../support/chat";
 import { test } from "../support/fixture";
 import { chatRow, signInPage } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
@@ -152,8 +152,7 @@ test("a second account sees nothing of the first, and sends nothing in its name"
   await chooseFromMenu(chatRow(page, group.id), "pin_toggle");
   await openChat(page, boris);
   gateway.loseRequest("send");
-  await composer(page).fill("Тайный ответ");
-  await page.keyboard.press("Enter");
+  await say(page, "Тайный ответ");
   await gateway.waitFor("send");
   await chooseFromMenu(page.locator(".chat-lines").getByText("Тайное письмо"), "msg_reply");
   await composer(page).fill("Тайный черновик");

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, type Locator, type Page } from "@playwright/test";
+import type { TestGateway } from "./test-gateway";
 
 export const MIB = 1024 * 1024;
 
@@ -26,6 +27,11 @@ export async function shareFile(page: Page, name: string, type: string, bytes: B
     { name, type, base64: bytes.toString("base64") },
   );
   await confirmFiles(page);
+}
+
+/** The digest of the file that was offered last, once the server has all of it. */
+export function newestDigest({ db }: TestGateway) {
+  return [...db.files.values()].at(-1)?.sha256;
 }
 
 /** The digest of the bytes that the page holds for the file of a row, once it holds any. */

@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
-import { chatRow, signInPage } from "../locators";
+import { chatRow, readyChat, signInPage } from "../locators";
 import { PASSWORD } from "../test-gateway";
 
 /** Frequent drops stretch the client's wait before it reconnects to half a minute. */
@@ -17,8 +17,7 @@ export interface Seat {
 const composer = ({ page }: Seat) => page.locator(".input-wrap .composer-field textarea");
 
 export async function whenOnline(seat: Seat): Promise<void> {
-  // The composer stays open while a session resumes, but sends nothing.
-  await expect(seat.page.locator(".chat:not([aria-busy])")).toBeVisible({ timeout: RECOVERY_MS });
+  await expect(readyChat(seat.page)).toBeVisible({ timeout: RECOVERY_MS });
   await expect(composer(seat)).toBeEnabled({ timeout: RECOVERY_MS });
 }
 
