@@ -1,4 +1,5 @@
 import { buildBlock, buildElement } from "../../core/dom/build-element";
+import { markUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import { setDisabled, setHidden, setText } from "../../core/dom/reconcile";
 import { normalizeLineBreaks } from "../../core/format/input/form-text";
 import type { RoomKind } from "../../core/model/chat-target";
@@ -63,8 +64,10 @@ export function createAboutCard(
   const root = buildCard("Описание и правила", [description.root, rules.root, saveRow]);
   let mayEdit = false;
 
-  function updateSaveButton(): void {
-    setDisabled(saveButton, !(mayEdit && (description.isEdited() || rules.isEdited())));
+  function reflectEdits(): void {
+    const isUnsaved = mayEdit && (description.isEdited() || rules.isEdited());
+    setDisabled(saveButton, !isUnsaved);
+    markUnsavedForm(root, isUnsaved);
   }
 
   function update(view: RoomView): void {
@@ -72,9 +75,9 @@ export function createAboutCard(
     description.update(view);
     rules.update(view);
     setHidden(saveRow, !mayEdit);
-    updateSaveButton();
+    reflectEdits();
   }
 
-  root.addEventListener("input", updateSaveButton);
+  root.addEventListener("input", reflectEdits);
   return { root, update };
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { hasUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
 import { fileTransfer } from "../../testing/file-transfers";
@@ -68,15 +69,17 @@ test("without a room nothing can be pressed", () => {
 test("the server's texts replace only the field that is not being typed in, and another room replaces both", () => {
   const { store, field, type, button, calls } = open({ groups: [room("r", { description: "старое" })] });
   type("group-description", " старое\n");
-  expect(button("Сохранить").disabled).toBe(true);
+  expect([button("Сохранить").disabled, hasUnsavedForm()]).toEqual([true, false]);
 
   type("group-description", "моё ");
+  expect(hasUnsavedForm()).toBe(true);
   store.set({ groups: [room("r", { description: "чужое", rules: "тишина" }), room("other")] });
   button("Сохранить").click();
   expect(calls).toEqual([["onInfoSave", "group", "r", "моё", "тишина"]]);
 
   store.set({ groupViewId: "other" });
   expect([field("group-description").value, field("group-rules").value]).toEqual(["", ""]);
+  expect(hasUnsavedForm()).toBe(false);
 });
 
 test("a row stays the same element while the roster changes around it", () => {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
+import { markUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { signedInStore } from "../../testing/app-store";
@@ -47,6 +48,14 @@ test.each<[string, Partial<AppState>]>([
   ["a new board", { page: "board_create" }],
 ])("%s is not idle although no field has the focus", (_, state) => {
   expect(isIdle(state)).toBe(false);
+});
+
+test("a form with typed text is not idle until it is saved", () => {
+  const form = document.body.appendChild(buildElement("form"));
+  markUnsavedForm(form, true);
+  expect(isIdle({ page: "group" })).toBe(false);
+  markUnsavedForm(form, false);
+  expect(isIdle({ page: "group" })).toBe(true);
 });
 
 test("the sign-in page is idle until it is filled in, unless a session or shared content waits", () => {

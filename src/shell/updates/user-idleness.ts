@@ -1,5 +1,6 @@
 import { fieldValue } from "../../core/dom/fields/field-value";
 import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
+import { hasUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
 import { isCaptureBusy } from "../../core/platform/capture/capture-arbiter";
@@ -50,7 +51,8 @@ function isLoadingInBackground({ historyLoading }: AppState, probes: ActivityPro
 
 /** What a restart does not bring back, wherever the focus is. */
 function hasUnfinishedWork({ page, editing, replyDraft, forwardDraft, chatSelection }: AppState): boolean {
-  return Boolean(editing || replyDraft || forwardDraft || chatSelection) || FORM_PAGES.includes(page);
+  const isChatBusy = Boolean(editing || replyDraft || forwardDraft || chatSelection);
+  return isChatBusy || FORM_PAGES.includes(page) || hasUnsavedForm();
 }
 
 /** Nobody has begun to sign in, and no session is about to be resumed. */
