@@ -50,6 +50,7 @@ test("in a full storage an avatar displaces copies of the history, never another
   storeAvatar("group", "c", image(100));
   storeAvatar("board", "d", image(200));
   expect([getStoredAvatar("dm", "b"), getStoredAvatar("group", "c")]).toEqual([image(100), image(100)]);
+  expect(localStorage.getItem("tolvira_avatar:group:c")).toBe(image(100));
   expect([getStoredAvatar("board", "d"), localStorage.getItem("tolvira_avatar:board:d")]).toEqual([image(200), null]);
 });
 
