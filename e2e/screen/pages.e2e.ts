@@ -179,3 +179,30 @@ test("the owner manages a group in the right panel", async ({ anna, boris, seed,
   await expect(page.locator(".chat-host .profile-name")).toHaveText("Анна");
   await expect(panel).toBeHidden();
 });
+
+test("Back on a phone closes the dialog, the chat and the page on show, and only then leaves the app", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.picture(boris, anna, { name: "Лес.jpg" });
+  const page = await openAs(anna, { phone: true });
+  const viewer = page.locator(".modal-viewer");
+
+  await openChat(page, boris);
+  await page.locator(".chat-lines img").first().tap();
+  await expect(viewer).toBeVisible();
+  await page.goBack();
+  await expect(viewer).toBeHidden();
+  await expect(page.locator(".chat-lines")).toBeVisible();
+  await page.goBack();
+  await expect(sidebarTab(page, "Меню")).toBeVisible();
+
+  // A page that was closed by its own arrow must not make Back do nothing at home.
+  await sidebarTab(page, "Меню").tap();
+  await page.getByText("Профиль", { exact: true }).tap();
+  await page.locator('[data-action="nav-back"]').tap();
+  await page.goBack();
+  await expect(page).toHaveURL("about:blank");
+});

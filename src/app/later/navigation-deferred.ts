@@ -1,4 +1,6 @@
 import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
+import { resolveEscapeAction } from "../../features/navigation/back-rules";
+import { createBrowserBackFeature } from "../../features/navigation/browser-back";
 import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
 import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
 import { createSearchShareActions } from "../../features/search/search-share-actions";
@@ -6,10 +8,11 @@ import { createNotifyActionsFeature } from "../../features/settings/notify-actio
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
 import type { AppContext } from "../app-context";
 
-/** Loaded at idle time or on first use. Installs the sidebar's gestures, and returns the pages' actions. */
+/** Loaded at idle time or on first use. Installs the gestures of the sidebar and Back, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
   const { store, send, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
+  installBrowserBack(app);
 
   return {
     ...createProfileActionsFeature({ store, send, markUserInput }),
@@ -40,4 +43,25 @@ function installSidebarGestures({ store, layout, media, features }: AppContext):
     setMobileSidebarTab: features.sidebarOverlayFeature.setMobileSidebarTab,
     openContextMenu: features.contextMenuFeature.openContextMenu,
   });
+}
+
+/** Back does what Escape does, and when only the chat is left, closes that. */
+function installBrowserBack({ store, features }: AppContext): void {
+  const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
+  const steps = {
+    close_modal: features.closeModalFeature.closeModal,
+    close_chat_search: features.chatSearchUiFeature.closeChatSearch,
+    close_sidebar: closeMobileSidebar,
+    close_right_panel: features.pageNavigationFeature.closeRightPanel,
+    set_page_main: () => features.pageNavigationFeature.setPage("main"),
+    none: features.chatTargetSelectionFeature.clearSelectedTarget,
+  };
+
+  createBrowserBackFeature({
+    store,
+    stepBack() {
+      const sidebars = { mobileSidebarOpen: isMobileSidebarOpen(), floatingSidebarOpen: isFloatingSidebarOpen() };
+      steps[resolveEscapeAction(store.get(), sidebars)]();
+    },
+  }).installEventListeners();
 }
