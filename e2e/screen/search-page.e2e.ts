@@ -61,7 +61,7 @@ test("a stranger is found on the server and asked for contact", async ({ anna, s
   const page = await openAs(anna);
   await search(page, "@мукф");
   const found = page.locator(".search-group-people .result-item");
-  await expect(found.locator(".row-id")).toHaveText(vera.id);
+  await expect(found.locator(".row")).toContainText(`ID: ${vera.id}`);
   await expect(found.locator(".row")).toBeDisabled();
 
   await button(page, "Запросить контакт").click();

@@ -1,6 +1,7 @@
 import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
 import { resolveEscapeAction } from "../../features/navigation/back-rules";
 import { createBrowserBackFeature } from "../../features/navigation/browser-back";
+import { createUnknownPeopleFeature } from "../../features/navigation/unknown-people";
 import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
 import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
 import { createSearchShareActions } from "../../features/search/search-share-actions";
@@ -13,6 +14,7 @@ export function wireNavigationDeferred(app: AppContext) {
   const { store, send, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
   installBrowserBack(app);
+  createUnknownPeopleFeature({ store, send }).installEventListeners();
 
   return {
     ...createProfileActionsFeature({ store, send, markUserInput }),

@@ -26,7 +26,7 @@ const friendLabels = memoizeLast(
 );
 
 /** How the chat signs a message. The profile is fresher than the roster, so it is asked first. */
-export function getSenderLabel(state: AppState, userId: string): string {
+export function getSenderLabel(state: Pick<AppState, "profiles" | "friends">, userId: string): string {
   if (!userId) return NO_LABEL;
   const profile = state.profiles[userId];
   if (profile) return formatDisplayLabel(profile.display_name, profile.handle, userId);

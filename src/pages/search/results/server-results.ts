@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
 import { findRoom } from "../../../core/model/state/account/rooms";
@@ -11,6 +12,8 @@ export interface ServerResultClass {
   result: UserSearchResult;
   key: string;
   target: ChatTarget;
+  /** The id itself, until the name is known. */
+  name: string;
   canOpen: boolean;
   pendingIn: boolean;
   pendingOut: boolean;
@@ -60,7 +63,8 @@ export function createServerClassifier() {
     const canOpen = kind === "dm" ? isFriend(state, result) : findRoom(state, kind, id) !== undefined;
     const pendingIn = state.pendingIn.includes(id);
     const pendingOut = state.pendingOut.includes(id);
-    const hit = { result, key: serverResultKey(target), target, canOpen, pendingIn, pendingOut };
+    const name = kind === "dm" ? getSenderLabel(state, id) : id;
+    const hit = { result, key: serverResultKey(target), target, name, canOpen, pendingIn, pendingOut };
     return { ...hit, obstacle: obstacleOf(hit) };
   };
 }

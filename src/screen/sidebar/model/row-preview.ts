@@ -1,4 +1,5 @@
 import { ellipsize } from "../../../core/format/ellipsize";
+import { getSenderLabel } from "../../../core/format/labels";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -27,11 +28,11 @@ function describeContent(message: ChatMessage): string {
   return looksLikeImage(file) ? "Фото" : `Файл: ${file.name || UNNAMED_FILE}`;
 }
 
-function describeMessage(message: ChatMessage, selfId: string | null, inRoom: boolean): string {
+function describeMessage(state: SidebarState, message: ChatMessage, inRoom: boolean): string {
   const content = describeContent(message);
   if (!content) return "";
-  if (message.from === selfId) return `Вы: ${content}`;
-  return inRoom && message.from ? `${message.from}: ${content}` : content;
+  if (message.from === state.selfId) return `Вы: ${content}`;
+  return inRoom && message.from ? `${getSenderLabel(state, message.from)}: ${content}` : content;
 }
 
 /** The most frequent reaction to a message of the user's own. */
@@ -49,7 +50,7 @@ export function buildSidebarRowPreview(state: SidebarState, target: ChatTarget):
   const key = conversationKey(target);
   const draft = collapseWhitespace(state.drafts[key] ?? "");
   const last = state.conversations[key]?.at(-1);
-  const line = draft ? `Черновик: ${draft}` : last && describeMessage(last, state.selfId, target.kind !== "dm");
+  const line = draft ? `Черновик: ${draft}` : last && describeMessage(state, last, target.kind !== "dm");
   return {
     sub: line ? shorten(line) : null,
     time: last ? formatTimeHm(last.ts) : null,
