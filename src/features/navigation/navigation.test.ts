@@ -50,11 +50,16 @@ function setUp(state: Partial<AppState> = {}, composerText = "") {
 }
 
 describe("pages", () => {
-  test("leaving the main page closes the chat search and the right panel for good", () => {
-    const { store, setPage } = setUp({ chatSearchOpen: true, chatSearchQuery: "a", rightPanel: PEER });
+  test("leaving the main page closes the chat search and the right panel for good, and keeps the sidebar's tab", () => {
+    const { store, setPage } = setUp({
+      chatSearchOpen: true,
+      chatSearchQuery: "a",
+      rightPanel: PEER,
+      mobileSidebarTab: "groups",
+    });
     setPage("search");
     setPage("main");
-    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "menu" });
+    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "groups" });
   });
 
   test("an empty main page opens the drawer, and a creation page is reset only when left", () => {

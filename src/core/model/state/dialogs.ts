@@ -1,7 +1,6 @@
 import type { AppState, AuthMode } from "../app-state";
 import type { ModalState } from "../dialogs/modal-state";
 import { withPage } from "./navigation";
-import { withMobileSidebarTab } from "./sidebar";
 
 export const SIGN_IN_FIRST = "Сначала войдите или зарегистрируйтесь";
 
@@ -33,5 +32,5 @@ export function withAuthModal(
 
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
+  return { ...withPage(state, page), [feedback]: "" };
 }

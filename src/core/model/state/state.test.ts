@@ -114,7 +114,6 @@ test("the dialog reducers change only what they are asked to", () => {
   expect(withModalClosed(state, { dismissUpdate: true }).updateDismissedLatest).toBe("2");
   expect(withCreatePage(state, "board_create")).toMatchObject({
     page: "board_create",
-    mobileSidebarTab: "menu",
     groupCreateMessage: "g",
     boardCreateMessage: "",
   });

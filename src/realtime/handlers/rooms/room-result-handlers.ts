@@ -92,7 +92,8 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
     patch((current) => ({
       ...appendRoom(current, kind, room),
       [messageField]: "",
-      page: isPageOpen ? "main" : current.page,
+      // The list on show then has the new room.
+      ...(isPageOpen && { page: "main", mobileSidebarTab: `${kind}s` }),
       status: `${created}: ${room.name || room.id}`,
     }));
   };
