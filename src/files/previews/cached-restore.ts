@@ -4,9 +4,9 @@ import { createObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { type CachedFileBlob, putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { createAttemptLog } from "../attempt-log";
 import { readOwnCacheEntry, withCachedFile } from "../transfers/cached-copy";
 import { type FileOrigin, findTransfer } from "../transfers/known-file";
-import { createAttemptLog } from "./attempt-log";
 import type { FileThumbsFeature } from "./file-thumbs";
 import { probeImageDimensions } from "./image-dimensions";
 

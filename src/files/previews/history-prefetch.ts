@@ -1,9 +1,10 @@
 import { detectFileKind } from "../../core/format/files/file-kind";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { fileOf } from "../../core/model/message";
 import { asList, asRecord, asText } from "../../core/readers";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
-import { normalizeFileAttachment } from "../../realtime/handlers/messages/wire-message";
+import { readWireMessage } from "../../realtime/handlers/messages/wire-message";
 import { listOwnCacheIds } from "../transfers/cached-copy";
 import { findTransfer, toFileMeta } from "../transfers/known-file";
 import { canBackgroundPrefetch } from "../transfers/requests/prefetch-gate";
@@ -26,7 +27,7 @@ export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPre
   const cached = listOwnCacheIds(state);
 
   function missingFileOf(row: unknown): string | [] {
-    const file = normalizeFileAttachment(asRecord(row).attachment);
+    const file = fileOf(readWireMessage(asRecord(row), state.selfId));
     if (!file?.fileId || cached.has(file.fileId) || findTransfer(state, file.fileId)?.url) return [];
     const kind = detectFileKind(file.name, file.mime);
     if (kind !== "image" && kind !== "video") return [];

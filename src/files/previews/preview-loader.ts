@@ -2,13 +2,13 @@ import type { MediaKind } from "../../core/format/files/file-kind";
 import type { FileMeta } from "../../core/model/files";
 import type { DeviceCaps } from "../../core/platform/device/device-caps";
 import type { Store } from "../../core/store";
+import { createAttemptLog } from "../attempt-log";
 import type { FileLimits } from "../file-limits";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
 import { listOwnCacheIds } from "../transfers/cached-copy";
 import { findTransfer } from "../transfers/known-file";
 import type { FileGetQueue } from "../transfers/requests/file-get-queue";
 import type { FilePriority } from "../transfers/requests/prefetch-gate";
-import { createAttemptLog } from "./attempt-log";
 import type { CachedPreviewRestoreFeature, RestoreItem } from "./cached-restore";
 
 /** One fresh download may mend a preview. A second failure means that this browser cannot show the file. */

@@ -32,7 +32,10 @@ test.each([
 ])("a history page of %s prefetches its share of photos", (_, result, state, count) => {
   const { files, requested } = fileRuntime({ ...state, fileTransfers: [fileTransfer({ url: "blob:1" })] }, ROOMY);
   const document = { attachment: { kind: "file", file_id: "d1", name: "report.pdf" } };
-  const photos = numbers(30).map((n) => ({ attachment: { kind: "file", file_id: `f${n}`, ...PHOTO } }));
+  const photos = numbers(30).map((n) => {
+    const photo = { attachment: { kind: "file", file_id: `f${n}`, ...PHOTO } };
+    return n % 2 ? { forward: photo } : photo;
+  });
   files.prefetchHistoryMedia({ type: "history_result", ...result, rows: [document, ...photos] });
   expect(requested()).toEqual(numbers(count).map((n) => `f${n + 1}`));
 });

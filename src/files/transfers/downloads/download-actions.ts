@@ -6,6 +6,7 @@ import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { MIB } from "../../../core/units";
+import { createAttemptLog } from "../../attempt-log";
 import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
@@ -16,6 +17,7 @@ import type { RunningDownloads } from "./running-downloads";
 
 const STREAM_DOWNLOAD_MIN_BYTES = 8 * MIB;
 const MAX_PENDING_STREAMS = 16;
+const DOUBLE_CLICK_MS = 500;
 const STREAM_TARGETS = {
   download: { openWithinMs: 5000, activity: "Скачивание" },
   viewer: { openWithinMs: 10_000, activity: "Загрузка" },
@@ -55,6 +57,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
   const { store, wishes, downloads, enqueueFileGet } = options;
   /** By stream id. */
   const registrations = new Map<string, StreamRegistration>();
+  const savesFromHere = createAttemptLog();
 
   const save = (url: string, name: string) => triggerBrowserDownload(store, url, name);
   const registrationsOf = (fileId: string) => [...registrations.values()].filter((entry) => entry.fileId === fileId);
@@ -85,20 +88,25 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     else saveWhenDownloaded(fileId, file.name);
   }
 
+  /** The second click of a double click means the same copy. */
+  function saveFromHere(fileId: string, url: string, name: string): void {
+    if (savesFromHere.claim(fileId, DOUBLE_CLICK_MS)) save(url, name);
+  }
+
   /** Saves the file from the nearest place that has it: memory, the device cache, the server. */
   async function beginDownload(fileId: string): Promise<void> {
     if (!fileId) return;
     const state = store.get();
     const file = resolveFileMeta(state, fileId);
     const url = findTransfer(state, fileId)?.url;
-    if (url) return save(url, file.name);
+    if (url) return saveFromHere(fileId, url, file.name);
 
     const copy = await readCachedCopy(store, fileId, file);
     if (store.get().selfId !== state.selfId) return;
     if (!copy) return saveFromServer(fileId, file);
     store.set((current) => withCachedFile(current, copy));
     options.scheduleSaveFileTransfers();
-    save(copy.url, copy.meta.name);
+    saveFromHere(fileId, copy.url, copy.meta.name);
   }
 
   function beginViewerStream(fileId: string, { name, size, mime }: Partial<FileMeta>): string | null {

@@ -2,11 +2,12 @@ import { describe, expect, test, vi } from "vitest";
 import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
 import { dispatchPwaEvent, type PwaEventName } from "../../../core/platform/service-worker/window-events";
 import { MIB } from "../../../core/units";
+import { putCachedFileBlob } from "../../../persistence/file-cache/blob-cache";
 import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { fileTransfer } from "../../../testing/file-transfers";
-import { incoming, PEER_KEY } from "../../../testing/messages";
+import { incoming, PEER_KEY, SELF_ID } from "../../../testing/messages";
 
 const REPORT = { name: "report.pdf", size: 10, mime: "application/pdf" };
 const ADDRESS = { ...REPORT, url: "/files/1" };
@@ -31,6 +32,13 @@ async function saving() {
   await app.files.fileDownloadActions.beginDownload("f1");
   return app;
 }
+
+test.each([["blob:1"], [undefined]])("a double click saves one copy of a file with the address %s", async (url) => {
+  const { files, saved } = fileRuntime({ fileTransfers: [fileTransfer({ ...REPORT, status: "complete", url })] });
+  await putCachedFileBlob(SELF_ID, "f1", new Blob([BYTES]), REPORT);
+  await Promise.all([1, 2].map(() => files.fileDownloadActions.beginDownload("f1")));
+  expect(saved).toHaveLength(1);
+});
 
 test.each([
   ["is at hand is not asked for", "blob:1", false, []],

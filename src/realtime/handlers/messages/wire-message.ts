@@ -9,7 +9,7 @@ import { normalizeStoredReactions } from "../../../persistence/messages/stored-m
 
 const YES_VALUES: readonly unknown[] = [true, 1, "1", "true", "yes"];
 
-export function normalizeFileAttachment(value: unknown): FileAttachment | null {
+function normalizeFileAttachment(value: unknown): FileAttachment | null {
   const record = asRecord(value);
   if (record.kind !== "file") return null;
   const fileId = asName(record.file_id ?? record.fileId ?? record.id);
