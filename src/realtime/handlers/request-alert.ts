@@ -18,6 +18,7 @@ interface RequestAlert {
 /** Tells the user of a request or an invitation. */
 export function alertOfRequest(state: AppState, { topic, key = topic, title, from, note, sound }: RequestAlert): void {
   const name = peerDisplayName(state, from);
-  showSystemNotification(state, key, title, note ? `${name}: ${note}` : `От: ${name}`, `tolvira:${topic}`);
+  const body = note ? `${name}: ${note}` : `От: ${name}`;
+  showSystemNotification(state, key, { title, body, tag: `tolvira:${topic}`, link: { from } });
   playAlertSound(state, sound, key, isPageHidden() || !isSelectedDm(state, from));
 }

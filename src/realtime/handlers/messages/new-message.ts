@@ -33,6 +33,7 @@ function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state
   const title = room ? roomAlertTitle(state, room) : `Сообщение от ${name}`;
   const isOpen = room ? isSelectedRoom(state, room) : isSelectedDm(state, from);
 
-  showSystemNotification(state, key, title, room ? `${name}: ${content}` : content, `tolvira:${chat}`);
+  const body = room ? `${name}: ${content}` : content;
+  showSystemNotification(state, key, { title, body, tag: `tolvira:${chat}`, link: { room, from } });
   playAlertSound(state, "message", key, isPageHidden() || !isOpen);
 }
