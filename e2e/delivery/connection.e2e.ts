@@ -56,13 +56,25 @@ test("a wrong password is explained and keeps what was typed; a handle signs in"
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
 });
 
-test("after an outage the session resumes without a password", async ({ openAs, anna, gateway }) => {
-  const page = await openAs(anna);
+test("an outage leaves the chats open to read and write in, and ends without a password", async ({
+  openAs,
+  anna,
+  boris,
+  seed,
+  gateway,
+}) => {
+  seed.message(boris, anna, "Ты где?");
+  const page = await openAs(anna, { prepare: (page) => page.clock.install() });
+  await openChat(page, boris);
   const comeBack = gateway.goDown();
-  await expect(signInPage(page)).toBeVisible();
+  await expect(statusLine(page)).toContainText("Нет соединения");
+  await page.clock.runFor(5000);
+  await expect(signInPage(page)).toBeHidden();
+  await say(page, "В метро");
+  await expect(line(page, "В метро")).toBeVisible();
 
   comeBack();
-  await expect(signInPage(page)).toBeHidden({ timeout: 15_000 });
+  await expect.poll(() => gateway.received("send"), { timeout: 15_000 }).toMatchObject([{ text: "В метро" }]);
   expect(gateway.received("auth").map((frame) => "session" in frame)).toEqual([false, true]);
 });
 

@@ -3,25 +3,26 @@ import type { AppState } from "../../core/model/app-state";
 import { isReturning } from "../../core/model/state/account/online";
 import { isPageHidden } from "../../core/platform/tab-probes";
 
-/** Most returns to the tab take less: a connection and one answer. */
+/** Most sign-ins with a held session are answered sooner. */
 const UNSEEN_MS = 1500;
 
 /**
  * A hidden tab has no connection, so every glance away ends in a new sign-in with the session that is still held.
- * This decides whether the sign-in page may stay away: until the user has looked at the tab for a while in vain.
+ * This decides whether the sign-in page may stay away: until the user has waited at the tab for the server's answer for
+ * a while in vain. Without a network no page could sign anybody in, so the chats stay in view, to read and to write in.
  */
 export function createUnseenReturn(redraw: () => void) {
   const patience = createDebouncer(() => {
     isLate = true;
     redraw();
   }, UNSEEN_MS);
-  let wasReturning = false;
+  let awaitsAnswer = false;
   let isLate = false;
 
   function startWaiting(): void {
     isLate = false;
     patience.cancel();
-    if (wasReturning && !isPageHidden()) patience.schedule();
+    if (awaitsAnswer && !isPageHidden()) patience.schedule();
   }
 
   document.addEventListener("visibilitychange", () => {
@@ -32,8 +33,9 @@ export function createUnseenReturn(redraw: () => void) {
 
   return function isUnseenReturn(state: AppState): boolean {
     const returning = isReturning(state);
-    if (returning !== wasReturning) {
-      wasReturning = returning;
+    const isAsking = returning && state.conn === "connected";
+    if (isAsking !== awaitsAnswer) {
+      awaitsAnswer = isAsking;
       startWaiting();
     }
     return returning && !isLate;
