@@ -34,6 +34,25 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
   await expect(bubble(page, "В семь")).toBeHidden();
 });
 
+test("the second click of a double click never reaches what the first has uncovered", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const name of ["Первое", "Второе", "Третье", "Четвёртое"])
+    seed.message(boris, anna, `${name} ${"и ещё ".repeat(200)}`);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await page.getByRole("button", { name: "Меню чата" }).dblclick();
+  await expect(menu(page)).toBeVisible();
+  await page.keyboard.press("Escape");
+
+  await openMenuOn(bubble(page, "Третье"));
+  await menuItem(page, "msg_reply").dblclick();
+  await expect(page.locator("#composer-helper-text")).toContainText("Третье");
+  await expect(composer(page)).toBeFocused();
+});
+
 test("a reaction to one photo of an album shows on it to both sides, and a click on it joins in", async ({
   anna,
   boris,

@@ -98,11 +98,7 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
     // Held down, the key may have confirmed the dialog before this one.
     if (!event.repeat) send();
   });
-  const sendButton = buildElement("button", { class: "btn btn-primary", type: "button" }, ["Отправить"]);
-  sendButton.addEventListener("click", ({ detail: clicksInARow }) => {
-    // The second click of a double click was meant for the dialog before this one.
-    if (clicksInARow <= 1) send();
-  });
+  const sendButton = buildButton("btn btn-primary", "Отправить", send);
 
   const title = several ? `Отправить файлы (${files.length})` : "Отправить файл";
   const root = buildDialog({ title, className: "modal-file-send", onClose: onCloseModal }, [
