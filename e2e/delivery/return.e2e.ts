@@ -1,8 +1,9 @@
 import { expect } from "@playwright/test";
 import { composer, openChat, openChatToWrite, say, scrollChatTo } from "../support/chat";
-import { setTabHidden } from "../support/device/visibility";
+import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line, sidebarTab, signInPage } from "../support/locators";
+import { chooseFromMenu, menu, openMenuOn } from "../support/menus";
 import { reloadAs, signIn } from "../support/sign-in";
 
 test("what changed in the open chat while the tab was hidden shows on return, and the reader's place stays", async ({
@@ -111,6 +112,39 @@ test("a message and a file that are sent before the session is resumed go out on
   await expect(page.locator(".msg", { hasText: "Иду" })).toContainText("✓");
   await gateway.waitFor("file_offer");
   expect(gateway.received("send")).toMatchObject([{ to: boris.id, text: "Иду" }]);
+});
+
+test("an edit, a reaction and a deletion made before the session is resumed are made once it is", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const meeting = seed.message(anna, boris, "встреча в 7");
+  const slip = seed.message(anna, boris, "ой");
+  const answer = seed.message(boris, anna, "ок");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await chooseFromMenu(line(page, "встреча в 7"), "msg_edit");
+  const admit = gateway.holdReplies("auth_ok");
+
+  await lookAwayAndBack(page);
+  await say(page, "встреча в 9");
+  await expect(composer(page)).toHaveValue("");
+  await lookAwayAndBack(page);
+  await openMenuOn(line(page, "ок"));
+  await menu(page).getByRole("button", { name: "👍" }).click();
+  await lookAwayAndBack(page);
+  await chooseFromMenu(line(page, "ой"), "msg_delete");
+
+  admit();
+  await expect(line(page, "встреча в 9")).toBeVisible();
+  await expect(line(page, "ой")).toHaveCount(0);
+  await expect(page.locator(".msg", { hasText: "ок" })).toContainText("👍");
+  expect(gateway.received("message_edit")).toMatchObject([{ id: meeting.id }]);
+  expect(gateway.received("reaction_set")).toMatchObject([{ id: answer.id }]);
+  expect(gateway.received("message_delete")).toMatchObject([{ id: slip.id }]);
 });
 
 test("a message that waits for its author's return goes out in no other name", async ({

@@ -4,7 +4,6 @@ import { openChat } from "../support/chat";
 import { killTab } from "../support/device/crash";
 import { fileRow, heldDigest, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { readyChat } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 import { recordClip } from "../support/viewer";
@@ -97,7 +96,6 @@ for (const [failure, fail] of failures) {
     await fail(gateway, () => shareFile(sender, NAME, PDF, bytes));
     await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
-    await expect(readyChat(sender)).toBeVisible();
     await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
     expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
     for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);

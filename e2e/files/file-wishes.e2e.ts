@@ -8,7 +8,7 @@ import { openChat } from "../support/chat";
 import { waitForWorker } from "../support/device/service-worker";
 import { fileRow, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { readyChat, statusLine } from "../support/locators";
+import { statusLine } from "../support/locators";
 import type { TestGateway } from "../support/test-gateway";
 import { openFilesPage, openInViewer, viewer } from "../support/viewer";
 
@@ -174,8 +174,6 @@ test("a failed upload is still a failure after the list of transfers was cleared
   await expect(fileRow(page, NAME).locator(".file-chip-state")).not.toHaveText("Готово");
   gateway.dropSockets();
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
-  await expect(readyChat(page)).toBeVisible();
-
   await openFilesPage(page);
   await page.getByRole("button", { name: "Очистить завершенные" }).click();
   await page.keyboard.press("Escape");

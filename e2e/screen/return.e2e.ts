@@ -1,9 +1,10 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChat } from "../support/chat";
-import { setTabHidden } from "../support/device/visibility";
+import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { chatRow, sidebarTab, signInPage, statusLine } from "../support/locators";
+import { chatRow, sidebarTab, signInPage } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
+import { openFilesPage } from "../support/viewer";
 
 const sidebarFilter = (page: Page) => page.locator(".sidebar-search-input");
 const scrollTop = (element: Element) => element.scrollTop;
@@ -76,7 +77,7 @@ for (const isSlow of [false, true]) {
   });
 }
 
-test("a dialog that is submitted before the session is resumed stays open with its text", async ({
+test("keys, menus and dialogs work before the session is resumed, and what they ask is done once it is", async ({
   anna,
   boris,
   seed,
@@ -85,20 +86,21 @@ test("a dialog that is submitted before the session is resumed stays open with i
 }) => {
   const group = seed.group("Дача", [anna, boris]);
   const page = await openAs(anna);
-  await sidebarTab(page, "Группы").click();
-  await chooseFromMenu(chatRow(page, group.id), "group_rename");
-  const name = page.locator("#rename-name");
-  await name.fill("Баня");
   const admit = gateway.holdReplies("auth_ok");
-  await setTabHidden(page, true);
-  await setTabHidden(page, false);
-  await expect.poll(() => gateway.received("auth").some((frame) => "session" in frame)).toBe(true);
+
+  await lookAwayAndBack(page);
+  await openFilesPage(page);
+  await sidebarTab(page, "Группы").click();
+  await lookAwayAndBack(page);
+  await chooseFromMenu(chatRow(page, group.id), "group_rename");
+  await page.locator("#rename-name").fill("Баня");
+  await lookAwayAndBack(page);
   await page.keyboard.press("Enter");
-  await expect(statusLine(page)).toHaveText("Авторизация… подождите");
-  await expect(name).toHaveValue("Баня");
+  await expect(page.getByRole("dialog")).toContainText("Сохраняем…");
+  expect(group.name).toBe("Дача");
 
   admit();
-  await expect(statusLine(page)).toHaveText("Вы снова в Толвире.");
-  await page.keyboard.press("Enter");
-  await expect.poll(() => group.name).toBe("Баня");
+  await expect(page.getByRole("dialog")).toBeHidden();
+  expect(group.name).toBe("Баня");
+  expect(gateway.received("group_rename")).toHaveLength(1);
 });

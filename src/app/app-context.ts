@@ -4,6 +4,7 @@ import { createMediaQueries } from "../core/layout/media-queries";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import type { Store } from "../core/store";
 import { createLostChanges } from "../realtime/connection/lost-changes";
+import { keepUntilResumed } from "../realtime/connection/returning-requests";
 import { createSingleRequests } from "../realtime/connection/single-requests";
 import type { Features } from "./features";
 
@@ -37,7 +38,7 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
     provide,
     singleRequests,
     lostChanges,
-    send: lostChanges.send,
+    send: keepUntilResumed(store, lostChanges.send),
     reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,
     markUserActivity: features.userActivity.markUserActivity,

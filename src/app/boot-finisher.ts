@@ -41,7 +41,7 @@ export function finishAppBoot(app: AppContext): void {
   });
   redraw();
 
-  installHotkeys(app);
+  installHotkeys(app, screen);
   deferred.startDeferredBoot();
   features.pwaUpdateFeature.startDeferredBoot();
   features.desktopUpdates.start();

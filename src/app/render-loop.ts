@@ -17,7 +17,7 @@ function isOnlyTyping(before: AppState, after: AppState): boolean {
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(
   { store, media, features }: AppContext,
-  { renderApp, renderTyping }: RenderRoot,
+  { renderApp, renderTyping }: Pick<RenderRoot, "renderApp" | "renderTyping">,
 ): void {
   const { historyFeature: history, previewAutoFetchFeature: previews, sidebarOverlayFeature: sidebar } = features;
   const openChatChanged = createChangeDetector();

@@ -2,7 +2,7 @@
 
 import type { Send } from "./model/frames/gateway-message";
 import type { NowOrNeverFrame } from "./model/frames/now-or-never";
-import { isReturning, isSignedInAndConnected } from "./model/state/account/online";
+import { canAskServer, isReturning } from "./model/state/account/online";
 import { SIGN_IN_FIRST, signInModeFor, withAuthModal } from "./model/state/dialogs";
 import { isSessionResumeBlocked } from "./platform/identity/resume-block";
 import { getSessionToken } from "./platform/identity/session-token";
@@ -16,7 +16,7 @@ const ACTIVE_ELSEWHERE = "Сессия активна в другом окне. 
 /** While a held session is being resumed, the sign-in page would only take away what the user is at. */
 export function requireSignedIn(store: Store, tellToWait = () => store.set({ status: SIGN_IN_UNDER_WAY })): boolean {
   const { authed, authRememberedId } = store.get();
-  if (authed) return true;
+  if (authed || isReturning(store.get())) return true;
   if (!getSessionToken()) {
     store.set((state) => withAuthModal(state, { message: SIGN_IN_FIRST }));
   } else if (isSessionResumeBlocked()) {
@@ -28,23 +28,18 @@ export function requireSignedIn(store: Store, tellToWait = () => store.set({ sta
   return false;
 }
 
-/** For what is kept until it can go out: a user who is just coming back goes on as if they had never left. */
-export function requireUser(store: Store): boolean {
-  return isReturning(store.get()) || requireSignedIn(store);
-}
-
 export function requireThat(store: Store, condition: boolean, refusal: string): boolean {
   if (!condition) store.set({ status: refusal });
   return condition;
 }
 
 export function requireConnected(store: Store): boolean {
-  return requireThat(store, store.get().conn === "connected", NO_CONNECTION);
+  return requireThat(store, store.get().conn === "connected" || isReturning(store.get()), NO_CONNECTION);
 }
 
 /** Connected and signed in; either lack is told as a missing connection. */
 export function requireOnline(store: Store): boolean {
-  return requireThat(store, isSignedInAndConnected(store.get()), NO_CONNECTION);
+  return requireThat(store, canAskServer(store.get()), NO_CONNECTION);
 }
 
 /** What was not taken must not be shown as done. Asks for the connection first: a follower tab's `send` cannot tell. */

@@ -3,6 +3,7 @@ import { setAttribute } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppActions } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
+import { withoutInterruption } from "../core/model/state/account/online";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
 import { getDrawnTarget } from "../core/model/state/selected-chat";
 import { isCoarsePointerUi, isMobileLikeUi } from "../core/platform/device/device-traits";
@@ -28,11 +29,6 @@ interface RenderRootOptions {
   redraw: () => void;
 }
 
-/** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
-function withoutInterruption(state: AppState): AppState {
-  return state.selfId && !state.authed ? { ...state, authed: true, conn: "connected" } : state;
-}
-
 /** Draws the whole screen from the state. It writes only into the frame, never the state, and sends nothing. */
 export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOptions) {
   const renderComposer = createComposerView(layout);
@@ -48,12 +44,15 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const pageChanged = createChangeDetector();
   let wasInterrupted = false;
 
+  /** Also in the first moments of a return, when the sign-in page keeps away. */
+  const looksSignedIn = (state: AppState) => state.authed || isUnseenReturn(state);
+
   function renderApp(latest: AppState): void {
     const focused = document.activeElement;
     const state = withoutInterruption(latest);
     const isInterrupted = state !== latest;
     setAttribute(layout.chat, "aria-busy", isInterrupted ? "true" : null);
-    const fullScreenKind = getFullScreenKind(isUnseenReturn(latest) ? state : latest);
+    const fullScreenKind = getFullScreenKind(looksSignedIn(latest) ? state : latest);
     const mobileUi = isMobileLikeUi();
     for (const element of [document.documentElement, document.body])
       element.classList.toggle("has-auth-pages", fullScreenKind !== null);
@@ -88,7 +87,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     renderSidebar(state);
   }
 
-  return { renderApp, renderTyping };
+  return { renderApp, renderTyping, looksSignedIn };
 }
 
 export type RenderRoot = ReturnType<typeof createRenderRoot>;

@@ -11,6 +11,12 @@ export async function setTabHidden(page: Page, hidden: boolean): Promise<void> {
   }, hidden);
 }
 
+/** The tab loses its connection, and resumes its session. */
+export async function lookAwayAndBack(page: Page): Promise<void> {
+  await setTabHidden(page, true);
+  await setTabHidden(page, false);
+}
+
 /** A headless browser gives every tab the focus at once, so the page is told of the change as the browser would tell it. */
 export async function setTabFocused(page: Page, focused: boolean): Promise<void> {
   await page.evaluate((hasFocus) => {

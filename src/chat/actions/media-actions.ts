@@ -3,6 +3,7 @@ import { isVideoFile } from "../../core/format/files/file-kind";
 import { requireConnected, requireConnectedAndAuthed, requireThat } from "../../core/guards";
 import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import { UNNAMED_FILE } from "../../core/model/files";
+import { canAskServer } from "../../core/model/state/account/online";
 import { SIGN_IN_FIRST } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import { asInteger, asNumber, asOneOf, asText, asTextOrNull } from "../../core/readers";
@@ -112,7 +113,7 @@ export function createChatSurfaceMediaActions(options: MediaActionOptions) {
       return;
     }
     if (!fileId || (await options.tryOpenFileViewerFromCache(fileId, file))) return;
-    if (!requireConnected(store) || !requireThat(store, store.get().authed, SIGN_IN_FIRST)) return;
+    if (!requireConnected(store) || !requireThat(store, canAskServer(store.get()), SIGN_IN_FIRST)) return;
     options.setPendingFileViewer({ ...file, fileId });
     fetchFirst(fileId);
     store.set({ status: `Скачивание: ${file.name}` });

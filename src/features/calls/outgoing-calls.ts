@@ -4,7 +4,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { canAskServer } from "../../core/model/state/account/online";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";
 import { createAbandonedCreations } from "./abandoned-creations";
@@ -46,7 +46,7 @@ export function createOutgoingCalls(context: CallContext) {
     const { modal, selected, page } = store.get();
     const toast = (...args: Parameters<typeof showToast>) => ({ explain: () => showToast(...args) });
     if (modal) return {};
-    if (!isSignedInAndConnected(store.get())) return toast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
+    if (!canAskServer(store.get())) return toast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
     if (!getMeetBaseUrl()) return { explain: context.warnNotConfigured };
     if (!selected || page !== "main") return { explain: () => store.set({ status: "Выберите контакт или чат" }) };
     if (selected.kind === "board") return toast("Звонки на досках пока недоступны", { kind: "warn", timeoutMs: 6000 });

@@ -1,4 +1,4 @@
-import type { PageName } from "../../core/model/app-state";
+import type { AppState, PageName } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { getSessionToken } from "../../core/platform/identity/session-token";
 import type { Store } from "../../core/store";
@@ -6,6 +6,7 @@ import type { Store } from "../../core/store";
 interface HotkeyActionsOptions {
   store: Store;
   send: Send;
+  looksSignedIn: (state: AppState) => boolean;
   closeMobileSidebar: () => void;
   closeModal: () => void;
   setPage: (page: PageName) => void;
@@ -45,10 +46,11 @@ export function createHotkeyActionsFeature({ store, send, setPage, ...app }: Hot
   };
 
   function handleHotkey(key: string): void {
-    const { modal, authed } = store.get();
+    const state = store.get();
+    const { modal } = state;
     if (modal && modal.kind !== "auth") return;
     app.closeMobileSidebar();
-    (authed ? signedInKeys : signedOutKeys)[key]?.();
+    (app.looksSignedIn(state) ? signedInKeys : signedOutKeys)[key]?.();
   }
 
   return { handleHotkey };

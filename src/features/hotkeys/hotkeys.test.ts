@@ -11,8 +11,10 @@ function press(key: KeyboardEventInit, state: Partial<AppState>, { handledAlread
   const store = signedInStore(state);
   const done: string[] = [];
   const record = (what: string) => () => done.push(what) > 0;
+  const looksSignedIn = ({ authed }: AppState) => authed;
   const { handleHotkey } = createHotkeyActionsFeature({
     store,
+    looksSignedIn,
     send: ({ type }) => record(type)(),
     setPage: (page) => done.push(page),
     closeMobileSidebar() {},
@@ -26,6 +28,7 @@ function press(key: KeyboardEventInit, state: Partial<AppState>, { handledAlread
   const hotkeys = createHotkeysFeature({
     store,
     hotkeysRoot: document.body,
+    looksSignedIn,
     onHotkey: handleHotkey,
     onFileViewerNavigate: (direction) => done.push(direction),
     onReload: record("reload"),

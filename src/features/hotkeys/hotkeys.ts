@@ -1,5 +1,6 @@
 import { isComposing } from "../../core/dom/composition";
 import { closestToTarget } from "../../core/dom/event-target";
+import type { AppState } from "../../core/model/app-state";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { resolveEscapeAction } from "../navigation/back-rules";
@@ -11,6 +12,7 @@ const VIEWER_KEYS: Partial<Record<string, "prev" | "next">> = { ArrowLeft: "prev
 interface HotkeysOptions {
   store: Store;
   hotkeysRoot: HTMLElement;
+  looksSignedIn: (state: AppState) => boolean;
   onHotkey: (key: string) => void;
   onReload: () => void;
   onManualPwaUpdate: () => void;
@@ -47,8 +49,9 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
   };
 
   function lookForUpdate(): void {
-    const { authed, pwaUpdateAvailable, updateLatest } = store.get();
-    if (!authed) return;
+    const state = store.get();
+    const { pwaUpdateAvailable, updateLatest } = state;
+    if (!on.looksSignedIn(state)) return;
     if (pwaUpdateAvailable) on.onManualPwaUpdate();
     else if (updateLatest) on.onReload();
     else store.set({ status: "Обновлений веб-клиента нет" });

@@ -50,7 +50,7 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
   [
     "the sidebar while signed out",
     TOOLS,
-    { authed: false },
+    { authed: false, selfId: null },
     "(sidebar_status) | (sidebar_profile) (sidebar_search) (sidebar_files) sidebar_info | (sidebar_create_chat) (sidebar_create_board) | (folder_create) | sidebar_login",
   ],
   [

@@ -1,6 +1,7 @@
 import { requireSignedIn } from "../../core/guards";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { ModalOf, ModalState } from "../../core/model/dialogs/modal-state";
+import { canAskServer } from "../../core/model/state/account/online";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { withCreatePage, withModal } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
@@ -44,7 +45,7 @@ export function createModalOpenersFeature({
     targetId: string,
   ): void {
     const state = store.get();
-    if (!state.authed) return;
+    if (!canAskServer(state)) return;
     const currentName = findRoom(state, targetKind, targetId)?.name || null;
     const title = `${targetKind === "group" ? "Чат" : "Доска"}: ${currentName ?? targetId}`;
     const room = { targetKind, targetId, title };

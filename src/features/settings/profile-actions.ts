@@ -1,6 +1,6 @@
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { canAskServer } from "../../core/model/state/account/online";
 import { isOwnProfileKnown } from "../../core/model/state/account/own-profile";
 import type { Store } from "../../core/store";
 
@@ -44,7 +44,7 @@ export function createProfileActionsFeature({ store, send, markUserInput }: Prof
   }
 
   function requestSessions(type: "sessions_list" | "sessions_logout_others", status: string): void {
-    if (!isSignedInAndConnected(store.get())) return;
+    if (!canAskServer(store.get())) return;
     send({ type });
     store.set({ sessionDevicesStatus: status, status });
   }

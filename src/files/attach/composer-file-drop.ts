@@ -1,5 +1,6 @@
 import { lowerCaseMime } from "../../core/format/files/file-kind";
 import { requireConnected, requireThat } from "../../core/guards";
+import { canAskServer } from "../../core/model/state/account/online";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import type { OpenFileSendModal } from "./file-send-modal";
@@ -50,7 +51,7 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
   function offerFiles(files: File[]): void {
     const allowed =
       requireConnected(store) &&
-      requireThat(store, store.get().authed, "Нажмите «Войти», чтобы отправлять файлы") &&
+      requireThat(store, canAskServer(store.get()), "Нажмите «Войти», чтобы отправлять файлы") &&
       requireChat(store);
     const target = allowed && getSelectedTarget(store.get());
     if (target) openFileSendModal(files, target);

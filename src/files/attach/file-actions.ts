@@ -36,8 +36,8 @@ export function createFileActionsFeature(options: FileActionsOptions) {
     },
 
     onAutoDownloadPrefsSave(prefs) {
-      const { authed, selfId } = store.get();
-      if (!authed || !selfId) return;
+      const { selfId } = store.get();
+      if (!selfId) return;
       saveAutoDownloadPrefs(selfId, prefs);
       // Saving brings the limits into their range, so what counts is what is read back.
       onAutoDownloadPrefsReloaded(selfId, loadAutoDownloadPrefs(selfId));

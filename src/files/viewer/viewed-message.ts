@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { findSameMessage, serverMessageId } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { canAskServer } from "../../core/model/state/account/online";
 
 /**
  * The message on show in the open viewer, where it stands now: an older page or a deletion may have
@@ -20,5 +20,5 @@ export type ViewedMessage = NonNullable<ReturnType<typeof locateViewedMessage>>;
 export function deletableMessageId(state: AppState): number | null {
   const message = locateViewedMessage(state)?.message;
   const isOwn = message?.kind === "out" && message.from === state.selfId;
-  return isOwn && isSignedInAndConnected(state) ? serverMessageId(message) : null;
+  return isOwn && canAskServer(state) ? serverMessageId(message) : null;
 }

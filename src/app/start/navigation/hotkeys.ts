@@ -2,10 +2,14 @@ import { reloadPage } from "../../../core/platform/updates/reload";
 import { createHotkeyActionsFeature } from "../../../features/hotkeys/hotkey-actions";
 import { createHotkeysFeature } from "../../../features/hotkeys/hotkeys";
 import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
+import type { RenderRoot } from "../../../screen/render-root";
 import type { AppContext } from "../../app-context";
 
 /** Part of the first screen: whoever presses F5 for a new group as soon as it is there must not reload the page. */
-export function installHotkeys({ store, layout, send, features }: AppContext): void {
+export function installHotkeys(
+  { store, layout, send, features }: AppContext,
+  { looksSignedIn }: Pick<RenderRoot, "looksSignedIn">,
+): void {
   const { closeModal } = features.closeModalFeature;
   const { setPage, closeRightPanel } = features.pageNavigationFeature;
   const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
@@ -13,6 +17,7 @@ export function installHotkeys({ store, layout, send, features }: AppContext): v
   const { handleHotkey } = createHotkeyActionsFeature({
     store,
     send,
+    looksSignedIn,
     closeMobileSidebar,
     closeModal,
     setPage,
@@ -29,6 +34,7 @@ export function installHotkeys({ store, layout, send, features }: AppContext): v
   createHotkeysFeature({
     store,
     hotkeysRoot: layout.hotkeys,
+    looksSignedIn,
     onHotkey: handleHotkey,
     onReload: reloadPage,
     onCloseMobileSidebar: closeMobileSidebar,

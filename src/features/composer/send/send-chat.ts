@@ -1,4 +1,4 @@
-import { CHOOSE_CHAT, requireUser } from "../../../core/guards";
+import { CHOOSE_CHAT, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
@@ -47,7 +47,6 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   /** The line changes only when the server confirms the edit. */
   function saveEdit(editing: EditingState, text: string): boolean {
     const id = serverMessageId(editing);
-    if (!isSignedInAndConnected(store.get())) return refuse("Нет соединения: нельзя изменить сообщение");
     if (!id) return refuse("Нельзя изменить это сообщение");
     if (!send({ type: "message_edit", id, text })) return refuse("Нет соединения: изменения не отправлены");
     store.set({ status: "Сохраняем изменения…", editing: null, input: editing.prevDraft });
@@ -103,7 +102,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
 
     if (!text) return false;
     if (text.length > appMsgMaxLen) return refuse(`Слишком длинное сообщение (${text.length}/${appMsgMaxLen})`);
-    if (!requireUser(store)) return false;
+    if (!requireSignedIn(store)) return false;
     if (!target) return refuse(CHOOSE_CHAT);
     if (options.mode === "schedule" && !scheduleAt) return refuse("Некорректная дата отправки");
     // A forward or a scheduled post that lands in the chat must not overwrite the message being edited there.

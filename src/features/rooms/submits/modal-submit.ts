@@ -1,6 +1,7 @@
 import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
+import { canAskServer } from "../../../core/model/state/account/online";
 import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { confirmedRequest } from "./confirmed-requests";
@@ -40,14 +41,14 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
   }
 
   function confirmSubmit(): void {
-    const { modal, conn, authed } = store.get();
+    const { modal, selfId } = store.get();
     if (modal?.kind !== "confirm") return;
     const { action } = modal;
     if (action.kind !== "pinned_messages_unpin_all") {
       const [frame, status] = confirmedRequest(action);
-      const isSent = conn === "connected" && authed && send(frame);
+      const isSent = canAskServer(store.get()) && send(frame);
       store.set({ modal: null, status: isSent ? status : NO_CONNECTION });
-    } else if (action.chatKey && authed) unpinAll(action.chatKey);
+    } else if (action.chatKey && selfId) unpinAll(action.chatKey);
     else store.set({ modal: null });
   }
 

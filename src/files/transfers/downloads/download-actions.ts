@@ -1,5 +1,6 @@
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
+import { canAskServer } from "../../../core/model/state/account/online";
 import { randomId } from "../../../core/platform/identity/client-ids";
 import { encodeAddressPart } from "../../../core/platform/network/urls";
 import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
@@ -119,7 +120,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   function feedStream(streamId: string, { fileId, file, target }: StreamRegistration): void {
     const stream = openFileStream(streamId, target === "download");
-    if (store.get().conn !== "connected") {
+    if (!canAskServer(store.get())) {
       stream.fail("no_connection");
       store.set({ status: NO_CONNECTION });
     } else if (downloads.get(fileId)) {

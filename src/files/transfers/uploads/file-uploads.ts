@@ -1,4 +1,4 @@
-import { requireUser } from "../../../core/guards";
+import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
@@ -45,7 +45,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** Answers whether the file was taken; when it was not, the status line or the sign-in dialog says why. */
   function sendFile(file: File | null, target: ChatTarget | null, caption = ""): boolean {
     const { selfId } = store.get();
-    if (!requireUser(store) || !selfId) return false;
+    if (!requireSignedIn(store) || !selfId) return false;
     if (!file) return refuse("Выберите файл");
     if (!target) return refuse("Выберите адресата");
     const refusal = getUploadRefusal(store.get(), file, target);

@@ -11,6 +11,16 @@ export function isReturning({ authed, selfId, authMode }: AppState): boolean {
   return !authed && selfId !== null && authMode === "auto";
 }
 
+/** Whether the user may ask the server for something. What a returning user asks waits until the session is resumed. */
+export function canAskServer(state: AppState): boolean {
+  return isSignedInAndConnected(state) || isReturning(state);
+}
+
+/** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
+export function withoutInterruption(state: AppState): AppState {
+  return state.selfId && !state.authed ? { ...state, authed: true, conn: "connected" } : state;
+}
+
 /** Only for such a chat can a message wait until the other side comes online. */
 export function isOfflineContact({ friends }: AppState, { kind, id }: ChatTarget): boolean {
   return kind === "dm" && friends.some((friend) => friend.id === id && !friend.online);

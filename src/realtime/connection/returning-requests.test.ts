@@ -1,0 +1,21 @@
+import { expect, test, vi } from "vitest";
+import { signedInStore } from "../../testing/app-store";
+import { keepUntilResumed } from "./returning-requests";
+
+test.each([
+  ["goes out once when the session is resumed", { authed: true }, 1],
+  ["is dropped when the user logs out instead", { selfId: null }, 0],
+])("a returning user's request %s", (_, outcome, expected) => {
+  const store = signedInStore({ authed: false, conn: "connecting", authMode: "auto" });
+  const sendFrame = vi.fn(() => true);
+  const send = keepUntilResumed(store, sendFrame);
+  expect(send({ type: "message_edit", id: 1, text: "a" })).toBe(true);
+  store.set({ conn: "connected" });
+  expect(sendFrame).not.toHaveBeenCalled();
+  send({ type: "auth", session: "a" });
+  expect(sendFrame).toHaveBeenCalledOnce();
+
+  store.set(outcome);
+  store.set({ authed: true, selfId: "another" });
+  expect(sendFrame).toHaveBeenCalledTimes(1 + expected);
+});
