@@ -1,9 +1,10 @@
 import { uniqueBy } from "../../core/lists";
 import type { AppState } from "../../core/model/app-state";
-import { type ByChat, conversationKey } from "../../core/model/chat-target";
+import type { ByChat } from "../../core/model/chat-target";
 import type { OutboxMap } from "../../core/model/composer";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import type { Store } from "../../core/store";
 import { withHistorySyncs } from "../history/history-sync";
 import { withMark } from "../messages/delivery-marks";
@@ -16,6 +17,7 @@ import { loadBoardScheduleForUser } from "../stores/board-schedule";
 import { applyChatFoldersFromSource } from "../stores/chat-folders";
 import { needsFileTransfersReconcile } from "../stores/delivery-guards";
 import { applyDraftsFromSource, applyFileTransfersFromSource, applyOutboxFromSource } from "../stores/delivery-state";
+import { setDraft } from "../stores/drafts";
 import { mergeFileTransfers } from "../stores/file-transfers";
 import { mergePinnedMessages } from "../stores/pinned-messages";
 import type { SharedSlices } from "./shared-slices";
@@ -140,8 +142,14 @@ function withOutbox(state: AppState, stored: OutboxMap): AppState {
   return applyOutboxFromSource(withRestoredLines(marked, outbox), outbox, FROM_DEVICE);
 }
 
+/** The open chat may have come with a restart of the client. Another tab may have changed or sent its draft since. */
 function withDrafts(state: AppState, stored: ByChat<string>): AppState {
   const drafts = { ...stored, ...state.drafts };
-  const openDraft = state.selected && !state.input.trim() && drafts[conversationKey(state.selected)];
-  return applyDraftsFromSource({ ...state, input: openDraft || state.input }, drafts, FROM_DEVICE);
+  const key = selectedConversationKey(state);
+  const isUnchanged = setDraft(drafts, key, state.input) === drafts;
+  return applyDraftsFromSource(
+    { ...state, input: isUnchanged ? state.input : (drafts[key] ?? "") },
+    drafts,
+    FROM_DEVICE,
+  );
 }

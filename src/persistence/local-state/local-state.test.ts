@@ -105,11 +105,11 @@ test("hiding the page flushes and stops the presence tick; showing it ticks at o
 });
 
 test.each([
-  [SELF_ID, { input: "draft", page: "files", pinned: ["dm:a"], selected: { kind: "dm", id: PEER_ID } }],
-  ["other", { input: "", page: "main", pinned: [], selected: null }],
+  [SELF_ID, { input: "draft", page: "files", selected: { kind: "dm", id: PEER_ID } }],
+  ["other", { input: "", page: "main", selected: null }],
 ])("what a reload carries over is kept only for its owner: %s signs in", (selfId, expected) => {
   const editing = { key: PEER_KEY, id: 1, prevDraft: "draft" };
-  restartStateFeature.save(signedInState({ input: "edited", editing, page: "files", pinned: ["dm:a"] }));
+  restartStateFeature.save(signedInState({ input: "edited", editing, page: "files" }));
   const store = testStore({ authRememberedId: SELF_ID });
   const setComposerText = vi.fn();
   applyRestartState(store, setComposerText);
@@ -118,4 +118,19 @@ test.each([
   store.set({ selfId, authed: true });
   expect(store.get()).toMatchObject({ ...expected, editing: null });
   expect(setComposerText).toHaveBeenLastCalledWith(expected.input);
+});
+
+test.each([
+  ["", "sent"],
+  ["draft, changed", "changed"],
+  ["draft", "left alone"],
+])("a reload shows %j when another tab has meanwhile %s the draft", (draft) => {
+  saveDraftsForUser(SELF_ID, { [PEER_KEY]: "draft" });
+  restartStateFeature.save(signedInState({ input: "draft", drafts: { [PEER_KEY]: "draft" }, pinned: ["dm:a"] }));
+  saveDraftsForUser(SELF_ID, draft ? { [PEER_KEY]: draft } : {});
+
+  const { store, hydration } = justSignedIn({ authRememberedId: SELF_ID });
+  applyRestartState(store, vi.fn());
+  hydration.maybeHydrateLocalState();
+  expect(store.get()).toMatchObject({ input: draft, drafts: draft ? { [PEER_KEY]: draft } : {}, pinned: [] });
 });

@@ -1,4 +1,3 @@
-/** What the user was looking at and typing, carried over a reload that the client starts itself. */
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, normalizeChatTarget } from "../../core/model/chat-target";
 import { applyNavigation } from "../../core/model/state/navigation";
@@ -6,11 +5,11 @@ import { tabStorage } from "../../core/platform/storage";
 import { RESTART_STATE_KEY } from "../../core/platform/updates/reload";
 import { asFlag, asInteger, asOneOf, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
-import { normalizeArchivedList, normalizePins } from "../stores/chat-lists";
-import { applyDraftsFromSource } from "../stores/delivery-state";
-import { normalizeDrafts } from "../stores/drafts";
 
 const VERSION = 1;
+
+// What the user was looking at and typing, carried over a reload that the client starts itself. What the tabs share, such
+// as the drafts, is not in it: that is on the device, where another tab may change it before the user is back here.
 
 function readSnapshot(stored: UnknownRecord) {
   return {
@@ -20,9 +19,6 @@ function readSnapshot(stored: UnknownRecord) {
     boardViewId: asText(stored.boardViewId) || null,
     selected: normalizeChatTarget(stored.selected),
     input: asRawText(stored.input),
-    drafts: normalizeDrafts(stored.drafts),
-    pinned: normalizePins(stored.pinned),
-    archived: normalizeArchivedList(stored.archived),
     chatSearchOpen: asFlag(stored.chatSearchOpen),
     chatSearchQuery: asRawText(stored.chatSearchQuery),
     chatSearchDate: asRawText(stored.chatSearchDate),
@@ -54,11 +50,10 @@ function consume(): RestartSnapshot | null {
 export const restartStateFeature = { save, consume };
 
 function mergeRestartSnapshot(state: AppState, snapshot: RestartSnapshot): AppState {
-  const merged = applyNavigation({ ...state, ...snapshot, page: state.page }, snapshot);
-  return applyDraftsFromSource(merged, snapshot.drafts, { source: "cache" });
+  return applyNavigation({ ...state, ...snapshot, page: state.page }, snapshot);
 }
 
-/** Must run before hydration is installed, which would save a stranger's restored drafts under the new account. */
+/** Must run before hydration is installed, which would save a stranger's restored text under the new account. */
 export function applyRestartState(store: Store, setComposerText: (text: string) => void): void {
   const snapshot = restartStateFeature.consume();
   if (!snapshot) return;
