@@ -68,3 +68,15 @@ test("a message deleted only here is gone in every tab, also after a reload", as
   await expect(bubble(first, "Код от двери")).toBeHidden();
   await expect(chatRow(first, boris.id)).toContainText("Адрес");
 });
+
+test("a theme chosen and a sound switched off in one tab are so in the other", async ({ anna, openAs }) => {
+  const first = await openAs(anna);
+  const second = await openTab(first, anna);
+  for (const tab of [first, second]) await tab.keyboard.press("F2");
+  const soundOff = (tab: Page) => tab.getByRole("group", { name: "Звук уведомлений" }).getByRole("button").last();
+
+  await first.getByRole("button", { name: "Тёмный" }).click();
+  await expect(second.locator("html")).toHaveAttribute("data-theme", "dark");
+  await soundOff(first).click();
+  await expect(soundOff(second)).toHaveAttribute("aria-pressed", "true");
+});

@@ -27,21 +27,28 @@ function readSignInState(): Pick<AppState, "authRememberedId" | "authMode" | "st
   };
 }
 
-/** The state a page starts with: empty slices, and what the device remembers of its user's choices. */
-export function createInitialState(): AppState {
+/** How the user has set up this device, in whichever tab. */
+export function loadDeviceSettings() {
   const skin = loadStoredSkin();
   return {
-    ...createBlankState(),
     skin,
-    skins: BUILT_IN_SKINS,
     theme: resolveInitialTheme(skin),
+    notifyInAppEnabled: loadNotifyInAppEnabled(),
+    notifySoundEnabled: loadNotifySoundEnabled(),
+  } satisfies Partial<AppState>;
+}
+
+/** The state a page starts with: empty slices, and what the device remembers of its user's choices. */
+export function createInitialState(): AppState {
+  return {
+    ...createBlankState(),
+    ...loadDeviceSettings(),
+    skins: BUILT_IN_SKINS,
     messageView: getMessageView(),
     ...readSignInState(),
     pwaPushSupported: isPushSupported(),
     pwaPushPermission: getPushPermission(),
     pwaPushOptOut: isPushOptedOut(),
-    notifyInAppEnabled: loadNotifyInAppEnabled(),
-    notifySoundEnabled: loadNotifySoundEnabled(),
     clientVersion: resolveClientBuildId(CLIENT_VERSION),
   };
 }
