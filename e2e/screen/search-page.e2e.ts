@@ -37,13 +37,15 @@ test("contacts are ranked, in either keyboard layout, and a message hit opens it
 });
 
 test("a number stays as typed unless it is an id, and the chat finds it too", async ({ anna, boris, seed, openAs }) => {
-  seed.message(boris, anna, "Встреча 8 марта 2025 года");
+  seed.message(boris, anna, "Встреча 8 марта 2025 года (2025-03-08)");
   const page = await openAs(anna);
   await openChat(page, boris);
   await search(page, "");
   for (const [typed, shown] of [
     ["8 марта", "8 марта"],
     ["2025 года", "2025 года"],
+    ["2025-03", "2025-03"],
+    ["08-", "08-"],
     ["2025", "202-5"],
   ] as const) {
     await field(page).fill("");

@@ -1,7 +1,8 @@
 import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
-import { isIdDigitsText } from "../../core/format/input/id-digits";
 
-const isTypedId = (text: string) => isIdDigitsText(text) && !/\s/.test(text);
+/** An id as this field shows it, and as users type it: with dashes only behind every third digit. */
+const GROUPED_ID = /^(\d{3}-)*\d{1,3}$/;
+const TYPED_ID = /^(\d{3}-?)*\d{0,3}$/;
 
 /** How many characters the two texts have in common, counted from the start. */
 function commonStart(a: string, b: string): number {
@@ -10,19 +11,18 @@ function commonStart(a: string, b: string): number {
   return length;
 }
 
-/** Takes out the dashes that stand before what was just typed or pasted, which ends at the caret, or behind it. */
-function dropDashes(field: HTMLInputElement, grouped: string): void {
-  const { value, selectionStart } = field;
+/** The text up to the caret and behind it, without the dashes that the field itself has put into the former text. */
+function readTyped({ value, selectionStart }: HTMLInputElement, former: string): [string, string] {
   const caret = selectionStart ?? value.length;
-  const start = Math.min(commonStart(value, grouped), caret);
-  const before = value.slice(0, start).replaceAll("-", "") + value.slice(start, caret);
-  field.value = before + value.slice(caret).replaceAll("-", "");
-  field.setSelectionRange(before.length, before.length);
+  const [before, after] = [value.slice(0, caret), value.slice(caret)];
+  if (!GROUPED_ID.test(former)) return [before, after];
+  const kept = before.slice(0, commonStart(before, former));
+  return [kept.replaceAll("-", "") + before.slice(kept.length), after.replaceAll("-", "")];
 }
 
 /**
  * Groups an id while it is typed into the search field. "2025" looks like the start of one, and becomes "202-5";
- * with "2025 год" it turns out to be none, so the dashes go again.
+ * with "2025 год" or "2025-07" it turns out to be none, and stands as it was typed.
  */
 export function groupTypedId(field: HTMLInputElement): void {
   let former = "";
@@ -30,7 +30,12 @@ export function groupTypedId(field: HTMLInputElement): void {
     former = field.value;
   });
   field.addEventListener("input", () => {
-    if (isTypedId(field.value)) formatIdInputInPlace(field);
-    else if (former.includes("-") && isTypedId(former)) dropDashes(field, former);
+    const [before, after] = readTyped(field, former);
+    if (TYPED_ID.test(before + after)) {
+      formatIdInputInPlace(field);
+    } else if (before + after !== field.value) {
+      field.value = before + after;
+      field.setSelectionRange(before.length, before.length);
+    }
   });
 }
