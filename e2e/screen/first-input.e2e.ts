@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { withoutServiceWorker } from "../support/device/service-worker";
+import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
 import { menu, openMenuOn } from "../support/menus";
@@ -17,4 +18,20 @@ test("the first right click and the first key count, however slow the link is", 
   await page.keyboard.press("Escape");
   await expect(menu(page)).toBeHidden();
   await openPage(page, "F1", "Info");
+});
+
+test("so does the first long press on a phone, which opens the menu and not the chat", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openAs(anna, { phone: true, prepare });
+  await expect(chatRow(page, boris.id)).toBeInViewport();
+  const middle = await chatRow(page, boris.id).evaluate((it) => it.getBoundingClientRect().top + it.clientHeight / 2);
+  const press = await putFinger(page, 250, middle);
+  await expect(menu(page)).toBeVisible();
+  await press.lift();
+  await menu(page).getByRole("button", { name: "Закрыть" }).tap();
+  await expect(menu(page)).toBeHidden();
+  await expect(chatRow(page, boris.id)).toBeInViewport();
 });

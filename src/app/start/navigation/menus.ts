@@ -1,5 +1,6 @@
 import { scheduleIdle } from "../../../core/async/idle";
 import { asyncCommands, deferredCommands } from "../../../core/async/lazy-module";
+import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import { findSidebarRow } from "../../../features/menus/gestures/sidebar-row";
 import type { AppContext } from "../../app-context";
@@ -15,12 +16,17 @@ export function wireMenus(app: AppContext) {
   scheduleIdle(menus.preload);
   const contextMenuFeature = deferredCommands(menus);
 
-  // The sidebar's gestures keep these events to themselves, but are loaded later than its rows can be pressed.
-  root.addEventListener("contextmenu", (event) => {
+  // The sidebar has gestures of its own, but they are loaded later than its rows can be pressed. Once they are here, they
+  // come first: they keep a right click to themselves, and a held finger finds their menu open.
+  function menuOpenerOf(event: MouseEvent) {
     const row = findSidebarRow(event);
-    if (!row) return;
-    event.preventDefault();
-    contextMenuFeature.openContextMenu(row.target, event.clientX, event.clientY);
+    return row && (() => contextMenuFeature.openContextMenu(row.target, event.clientX, event.clientY));
+  }
+  createLongPress(root, menuOpenerOf).installEventListeners();
+  root.addEventListener("contextmenu", (event) => {
+    const openMenu = menuOpenerOf(event);
+    if (openMenu) event.preventDefault();
+    openMenu?.();
   });
 
   return {
