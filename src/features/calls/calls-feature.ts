@@ -15,7 +15,11 @@ export function createCallsFeature(options: CallsOptions) {
   const { store, showToast, tabNotifier, signal } = context;
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
   const line = createCallLine(context);
-  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context, line);
+  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(
+    context,
+    line,
+    abandonCreation,
+  );
   protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {

@@ -15,8 +15,13 @@ import { buildMeetUrl } from "./meet-url";
 const CHANNEL_NAME = "tolvira_calls_bus_v1";
 const TAB_BLOCKED = "Браузер заблокировал новую вкладку. Используйте кнопку «Открыть отдельно».";
 
+/** Two people who call each other at once would find each other busy, so the call that the server made first rings. */
+function isCrossing(placed: CallModalState, { from, room }: CallModalState): boolean {
+  return placed.phase === "creating" && (room ? placed.room === room : placed.to === from);
+}
+
 /** Being called: ringing, answering and declining. */
-export function createIncomingCalls(context: CallContext, line: CallLine) {
+export function createIncomingCalls(context: CallContext, line: CallLine, abandonCreation: () => void) {
   const { store, showToast, tabNotifier, signal, shownCallWithId, closeCall } = context;
   let accepted: { callId: string; here: boolean } | null = null;
 
@@ -52,7 +57,10 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     };
     if (!shown) ring(call);
     else if (shown.callId === callId) store.set({ modal: call });
-    else signal("call_reject", callId);
+    else if (isCrossing(shown, call)) {
+      abandonCreation();
+      ring(call);
+    } else signal("call_reject", callId);
   }
 
   function ring(call: CallModalState): void {
