@@ -47,3 +47,20 @@ test("a chosen skin colours the browser's bars, also at the next start", async (
   await page.reload();
   await expect(barColor).toHaveAttribute("content", "#e9ebf6");
 });
+
+for (const [theme, system, background] of [
+  ["dark", "light", "rgb(11, 15, 20)"],
+  ["light", "dark", "rgb(238, 242, 244)"],
+] as const) {
+  test(`the splash has the app's ${theme} theme on a ${system} system`, async ({ openApp }) => {
+    const page = await openApp({
+      colorScheme: system,
+      async prepare(page) {
+        await page.addInitScript((chosen) => localStorage.setItem("tolvira_theme", chosen), theme);
+        // Without the entry module the splash stays.
+        await page.route("**/assets/index-*.js", (route) => route.fulfill({ contentType: "text/javascript" }));
+      },
+    });
+    await expect(page.locator(".boot")).toHaveCSS("background-color", background);
+  });
+}
