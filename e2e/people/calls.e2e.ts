@@ -121,10 +121,11 @@ for (const [script, embed] of [
     await other.send({ type: "call_accept", call_id: String(other.received("call_invite")[0]?.call_id) });
     await other.send({ type: "send", to: anna.id, text: "Слышно?" });
     await expect(subLine(page)).toContainText("в звонке");
-    const comeBack = gateway.goDown();
+    const admit = gateway.holdReplies("auth_ok");
+    gateway.dropSockets();
     await expect(page.locator(".overlay-auth")).toBeVisible();
     await expect(meeting).toBeVisible();
-    comeBack();
+    admit();
     await expect(page.locator(".overlay-viewer")).toBeVisible();
     gateway.push(anna, { type: "update_required", latest: "99.0.0" });
     await expect(statusLine(page)).toContainText("Доступно обновление");

@@ -45,9 +45,10 @@ test("an open dialog keeps its text, caret, ticks and focus through a reconnect"
   for (const key of ["ArrowLeft", "ArrowLeft"]) await page.keyboard.press(key);
   expect(await findAccessibilityFaults(page, ".modal")).toEqual([]);
 
-  const comeBack = gateway.goDown();
+  const admit = gateway.holdReplies("auth_ok");
+  gateway.dropSockets();
   await expect(page.locator(".overlay-auth")).toBeVisible();
-  comeBack();
+  admit();
   await expect(comment).toBeFocused();
   await page.keyboard.type("е");
   await page.keyboard.press("Control+Enter");

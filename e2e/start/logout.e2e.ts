@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
 import { test } from "../support/fixture";
-import { chatRow, signInPage } from "../support/locators";
+import { chatRow, signInPage, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
@@ -75,26 +75,25 @@ for (const role of ["leader", "follower"] as const) {
   });
 }
 
+test("F10 logs out while there is no connection", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.message(boris, anna, "Только для Анны");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const comeBack = gateway.goDown();
+  await expect(statusLine(page)).toContainText("Нет соединения");
+  await logOut(page);
+  expect(await wholePage(page)).not.toContain("Только для Анны");
+  comeBack();
+  await farewell(page).getByRole("button", { name: "Войти снова" }).click();
+  await signIn(page, anna);
+});
+
 for (const button of ["F10", "Другой аккаунт"]) {
-  test(`"${button}" logs out while there is no connection, and while the session is being resumed`, async ({
-    anna,
-    boris,
-    seed,
-    gateway,
-    openAs,
-  }) => {
+  test(`"${button}" logs out while the session is being resumed`, async ({ anna, boris, seed, gateway, openAs }) => {
     seed.message(boris, anna, "Только для Анны");
     const page = await openAs(anna);
     const leave = () => (button === "F10" ? logOut(page) : page.getByRole("button", { name: button }).click());
     await openChat(page, boris);
-
-    const comeBack = gateway.goDown();
-    await expect(signInPage(page)).toBeVisible();
-    await leave();
-    expect(await wholePage(page)).not.toContain("Только для Анны");
-    comeBack();
-    if (button === "F10") await farewell(page).getByRole("button", { name: "Войти снова" }).click();
-    await signIn(page, anna);
 
     const deliver = gateway.holdReplies("auth_ok");
     gateway.dropSockets();
