@@ -75,6 +75,26 @@ test("no attempt is made while offline or hidden, and one follows as soon as tha
   ]);
 });
 
+test("the return of the network ends the pause before the next attempt", () => {
+  const { sockets, msUntilRetry } = startClient();
+  for (let loss = 0; loss < 7; loss++) msUntilRetry();
+  sockets.latest().drop();
+  const attempts = sockets.all.length;
+  window.dispatchEvent(new Event("online"));
+  vi.advanceTimersByTime(15_000);
+  expect(sockets.all).toHaveLength(attempts + 1);
+});
+
+test("a socket that does not open is given up after 20 seconds", () => {
+  const { sockets, statuses } = startClient();
+  vi.advanceTimersByTime(19_999);
+  expect(sockets.all).toHaveLength(1);
+  vi.advanceTimersByTime(401);
+  sockets.latest().accept();
+  vi.advanceTimersByTime(60_000);
+  expect(statuses).toEqual(["connecting", "disconnected: timeout", "connecting", "connected"]);
+});
+
 test("the late close of a superseded socket leaves its successor alone", () => {
   const { client, sockets, statuses } = startClient();
   const old = sockets.latest();

@@ -9,6 +9,8 @@ import { watchForSilence } from "./silence-watch";
 
 const PING_INTERVAL_MS = 10_000;
 const STABLE_AFTER_MS = 10_000;
+/** On a dead network path the browser itself would wait for minutes, also after the network has come back. */
+const MAX_OPENING_MS = 20_000;
 
 declare global {
   /** Set by the debug monitor while it is on. */
@@ -22,6 +24,7 @@ type Obstacle = "offline" | "background";
 export class GatewayClient implements Gateway {
   private socket: WebSocket | null = null;
   private reconnectTimer: Timer;
+  private openingTimer: Timer;
   private stableTimer: Timer;
   private pingTimer: Timer;
   private cancelWait: (() => void) | null = null;
@@ -100,6 +103,7 @@ export class GatewayClient implements Gateway {
       return;
     }
     this.socket = socket;
+    this.openingTimer = setTimeout(() => this.giveUp(socket), MAX_OPENING_MS);
 
     // A socket that was given up can still report its close after the next one has opened. Only the events of the
     // present socket count, or the old one's close would mark the new connection as lost.
@@ -112,6 +116,7 @@ export class GatewayClient implements Gateway {
 
   private handleOpen(socket: WebSocket): void {
     const ping = () => this.write({ type: "ping" });
+    clearTimeout(this.openingTimer);
     this.lastOpenAt = Date.now();
     this.pingTimer = setInterval(ping, PING_INTERVAL_MS);
     this.stableTimer = setTimeout(() => {
@@ -152,6 +157,8 @@ export class GatewayClient implements Gateway {
     }
     const delayMs = reconnectDelayMs(this.attempts++, Date.now() - this.lastOpenAt);
     this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
+    // The network may go and come back during the pause, which is then over.
+    this.waitOut("offline");
   }
 
   private waitOut(obstacle: Obstacle): void {
@@ -165,6 +172,7 @@ export class GatewayClient implements Gateway {
 
   private cancelPendingWork(): void {
     clearTimeout(this.reconnectTimer);
+    clearTimeout(this.openingTimer);
     clearTimeout(this.stableTimer);
     clearInterval(this.pingTimer);
     this.silenceWatch?.stop();
