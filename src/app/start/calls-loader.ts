@@ -29,7 +29,7 @@ export function createCallsLoader({ store, showToast, feature }: CallsLoaderOpti
 
   function startCall(mode: CallMode): void {
     if (!feature.peek()) showToast("Подождите…", { kind: "info", timeoutMs: 3000 });
-    commands.startCall(mode);
+    commands.startCall(mode, store.get().selected);
   }
 
   const { acceptCall, declineCall, closeCallModal } = commands;

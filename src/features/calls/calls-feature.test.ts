@@ -304,6 +304,18 @@ describe("the devices", () => {
     expect([calls.phase(), calls.status(), stop.mock.calls.length]).toEqual([null, "Камера не найдена", 1]);
   });
 
+  test("a chat that is opened during the prompt is not called in place of the chosen one", async () => {
+    const prompts: ((stream: object) => void)[] = [];
+    fakeDevice({ mediaDevices: { getUserMedia: () => new Promise((allow) => prompts.push(allow)) } });
+    const calls = setUp({ selected: { kind: "dm", id: PEER_ID } });
+    const started = calls.startCall("audio");
+    await vi.advanceTimersByTimeAsync(0);
+    calls.store.set({ selected: { kind: "dm", id: "300" } });
+    prompts[0]?.({ getTracks: () => [] });
+    await started;
+    expect(calls.send.mock.calls).toMatchObject([[{ type: "call_create", peer: PEER_ID }]]);
+  });
+
   test("a double click prompts once, and a call that ends during the prompt is not answered", async () => {
     const prompts: ((stream: object) => void)[] = [];
     fakeDevice({ mediaDevices: { getUserMedia: () => new Promise((allow) => prompts.push(allow)) } });

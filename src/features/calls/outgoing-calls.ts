@@ -42,24 +42,25 @@ export function createOutgoingCalls(context: CallContext) {
     failCreation("Не удалось начать звонок (нет ответа). Попробуйте ещё раз");
   }, NO_ANSWER_MS);
 
-  function checkCanStartCall(): StartCheck {
-    const { modal, selected, page } = store.get();
+  function checkCanStartCall(chat: ChatTarget | null): StartCheck {
+    const { modal, page } = store.get();
     const toast = (...args: Parameters<typeof showToast>) => ({ explain: () => showToast(...args) });
     if (modal) return {};
     if (!canAskServer(store.get())) return toast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
     if (!getMeetBaseUrl()) return { explain: context.warnNotConfigured };
-    if (!selected || page !== "main") return { explain: () => store.set({ status: "Выберите контакт или чат" }) };
-    if (selected.kind === "board") return toast("Звонки на досках пока недоступны", { kind: "warn", timeoutMs: 6000 });
+    if (!chat || page !== "main") return { explain: () => store.set({ status: "Выберите контакт или чат" }) };
+    if (chat.kind === "board") return toast("Звонки на досках пока недоступны", { kind: "warn", timeoutMs: 6000 });
     if (pendingCallLocalId) return toast("Звонок уже создаётся…", { kind: "info", timeoutMs: 4000 });
-    return { target: selected };
+    return { target: chat };
   }
 
-  async function startCall(mode: CallMode): Promise<void> {
-    const before = checkCanStartCall();
+  /** Calls the chat in which the button was pressed, whichever is open by the time that the call can begin. */
+  async function startCall(mode: CallMode, chat = store.get().selected): Promise<void> {
+    const before = checkCanStartCall(chat);
     if (!("target" in before)) return before.explain?.();
     if (!(await context.preflightCallMedia(mode))) return;
     // The permission prompt may have stood open for long.
-    const after = checkCanStartCall();
+    const after = checkCanStartCall(chat);
     if ("target" in after) createCall(after.target, mode);
   }
 
