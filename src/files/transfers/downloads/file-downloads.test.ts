@@ -319,6 +319,18 @@ test("a new address that is lost with the connection is asked for again", async 
   expect([saved.length, requested().length]).toEqual([1, 3]);
 });
 
+test("HTTP goes off once the server has sent over the socket what it could not send over HTTP", async () => {
+  stubFetch(() => emptyResponse(404));
+  const { files, receive, sent } = await saving();
+  receive("file_url", ADDRESS);
+  await settle(1000);
+  files.fileGet.enqueue("f2");
+  expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f2", transport: "http" });
+  receive("file_download_begin", REPORT);
+  files.fileGet.enqueue("f3");
+  expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f3" });
+});
+
 test.each([
   ["as the socket tells", "disconnected"],
   ["as only the browser tells", "connected"],
