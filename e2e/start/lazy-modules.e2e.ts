@@ -3,6 +3,7 @@ import { openChat, showTabOf } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { chatRow, line, statusLine } from "../support/locators";
+import { menu, menuItem, openMenuOn } from "../support/menus";
 import { signIn } from "../support/sign-in";
 
 const SHARED_CHUNK = "**/assets/app-shared-*";
@@ -75,6 +76,39 @@ test("a dialog whose code cannot load is closed by a button on a phone", async (
   await expect(page.getByText("Не удалось загрузить окно")).toBeVisible();
   await page.getByRole("button", { name: "Закрыть", exact: true }).tap();
   await expect(line(page, "Фрукты")).toBeVisible();
+});
+
+test("a menu item that waits for its code does not act on the message of the next menu", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const text of ["Раз", "Два"]) seed.message(boris, anna, text);
+  let deliverCode = () => {};
+  const held = new Promise<void>((resolve) => {
+    deliverCode = resolve;
+  });
+  const page = await openAs(anna, {
+    async prepare(page) {
+      await withoutServiceWorker(page);
+      await page.route(/menu-actions-/, (route) => held.then(() => route.continue()));
+    },
+  });
+  await openChat(page, boris);
+  await openMenuOn(line(page, "Раз"));
+  await menuItem(page, "msg_delete_local").click();
+  await page.keyboard.press("Escape");
+  await expect(menu(page)).toBeHidden();
+
+  await openMenuOn(line(page, "Два"));
+  const arrived = page.waitForResponse(/menu-actions-/);
+  deliverCode();
+  await arrived;
+  await menuItem(page, "msg_reply").click();
+  await expect(menu(page)).toBeHidden();
+  await expect(line(page, "Раз")).toBeVisible();
+  await expect(line(page, "Два")).toBeVisible();
 });
 
 test("the panel beside a chat is tried again whenever it is opened", async ({ anna, boris, seed, openAs }) => {

@@ -31,7 +31,7 @@ export function createChatSurfaceDeferredLoader(app: AppContext) {
 
   // Here before the selection bar is used: the clipboard can be written only within the click itself.
   store.once((state) => state.chatSelection, actions.preload);
-  return deferredCommands(actions);
+  return deferredCommands(actions, () => store.get().chatSelection);
 }
 
 /** Voice notes that are not on the device, inline videos and the way into the file viewer. */

@@ -16,14 +16,16 @@ export function wireRooms(app: AppContext) {
     prepareMembersChips: features.membersChipsFeature.startDeferredBoot,
   });
 
-  const commands = loadRoomCommandsWhenIdle(app);
+  const roomCommands = loadRoomCommandsWhenIdle(app);
+  const commands = deferredCommands(roomCommands);
+  const dialogCommands = deferredCommands(roomCommands, () => store.get().modal);
   const { openConfirmModal } = modalOpenersFeature;
   const { saveRoomInfo } = commands;
   return {
     modalOpenersFeature,
     roomCreateSubmitFeature: commands,
-    roomMembersSubmitFeature: commands,
-    modalSubmitFeature: commands,
+    roomMembersSubmitFeature: dialogCommands,
+    modalSubmitFeature: dialogCommands,
     authRequestsFeature: commands,
     groupBoardJoinFeature: commands,
     roomInviteResponsesFeature: commands,
@@ -38,5 +40,5 @@ function loadRoomCommandsWhenIdle({ store, send, features }: AppContext) {
     return createRoomCommands({ store, send, membersChips: features.membersChipsFeature });
   });
   scheduleIdle(commands.preload);
-  return deferredCommands(commands);
+  return commands;
 }

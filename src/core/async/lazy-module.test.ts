@@ -24,6 +24,19 @@ test("early calls share one fetch and run in order; later ones run at once", asy
   expect(fetchFeature).toHaveBeenCalledOnce();
 });
 
+test("a command that had to wait is dropped when it would act on something else", async () => {
+  const { said, feature } = recorder();
+  let subject = "первое сообщение";
+  const module = lazyModule(async () => feature);
+  const facade = deferredCommands(module, () => subject);
+  facade.say("раз");
+  subject = "второе сообщение";
+  facade.say("два");
+  await module.load();
+  facade.say("три");
+  expect(said).toEqual(["два", "три"]);
+});
+
 test("a failed load is reported, drops its calls and is tried again by the next one", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { said, feature } = recorder();

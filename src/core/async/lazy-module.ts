@@ -103,12 +103,19 @@ type Commands<Feature> = {
     : never;
 };
 
-/** A facade whose methods load the feature and run as soon as it is there; their results are dropped. */
+/**
+ * A facade whose methods load the feature and run as soon as it is there; their results are dropped.
+ *
+ * Commands that act on what is open or selected need `readSubject`, which tells what that is. One that had to wait is
+ * dropped when the subject has changed by then: "delete", say, would delete the message of the next menu.
+ */
 export function deferredCommands<Feature extends object>(
   feature: Pick<LazyModule<Feature>, "whenLoaded">,
+  readSubject: () => unknown = () => null,
 ): Commands<Feature> {
   return membersOnDemand((name) => (...args: unknown[]) => {
-    feature.whenLoaded((loaded) => callMethod(loaded, name, args));
+    const subject = readSubject();
+    feature.whenLoaded((loaded) => readSubject() === subject && callMethod(loaded, name, args));
   });
 }
 

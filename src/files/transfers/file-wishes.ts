@@ -1,9 +1,10 @@
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { viewedFileOf } from "../../core/model/state/dialogs";
 import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
-import { type PendingFileViewer, viewedFileOf } from "../viewer/pending-viewer";
+import type { PendingFileViewer } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";
 
 /** Without the first three, it is the client that wants the file, for a preview. */

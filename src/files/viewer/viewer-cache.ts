@@ -1,8 +1,8 @@
 import { isVideoFile } from "../../core/format/files/file-kind";
 import type { AppState } from "../../core/model/app-state";
+import { viewedFileOf } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import { readCachedCopy, withCachedFile } from "../transfers/cached-copy";
-import { viewedFileOf } from "./pending-viewer";
 import { buildFileViewerModalState, type ViewerSubject } from "./viewer-record";
 
 interface FileViewerCacheOptions {

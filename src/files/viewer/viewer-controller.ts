@@ -5,10 +5,11 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileMeta } from "../../core/model/files";
 import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { viewedFileOf } from "../../core/model/state/dialogs";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
 import { findTransfer } from "../transfers/known-file";
 import { resolveMediaAlbum } from "./media-album";
-import { type PendingFileViewer, viewedFileOf } from "./pending-viewer";
+import type { PendingFileViewer } from "./pending-viewer";
 import { locateViewedMessage } from "./viewed-message";
 import { createViewerRecovery } from "./viewer-recovery";
 import {

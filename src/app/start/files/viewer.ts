@@ -1,4 +1,5 @@
 import { deferredCommands } from "../../../core/async/lazy-module";
+import { viewedFileOf } from "../../../core/model/state/dialogs";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import type { FileViewerFeature } from "../../../files/viewer/viewer-controller";
 import type { AppContext } from "../../app-context";
@@ -37,5 +38,5 @@ export function wireViewer({ store, features, send, showToast }: AppContext) {
       return (await viewer.load())?.openFromMessageIndex(...args) ?? false;
     },
   };
-  return { fileViewer, fileViewerActions: deferredCommands(actions) };
+  return { fileViewer, fileViewerActions: deferredCommands(actions, () => viewedFileOf(store.get())) };
 }

@@ -1,5 +1,5 @@
 import { scheduleIdle } from "../../../core/async/idle";
-import { asyncCommands, deferredCommands } from "../../../core/async/lazy-module";
+import { deferredCommands } from "../../../core/async/lazy-module";
 import { createLongPress } from "../../../core/dom/gestures/long-press";
 import { recoverableModule } from "../../../core/platform/updates/lazy-import-recovery";
 import { findSidebarRow } from "../../../features/menus/gestures/sidebar-row";
@@ -42,5 +42,5 @@ function createContextMenuActionsLoader(app: AppContext) {
     return wireMenuActions(app);
   });
   app.store.once((state) => state.modal?.kind === "context_menu", actions.preload);
-  return asyncCommands(actions);
+  return deferredCommands(actions, () => app.store.get().modal);
 }

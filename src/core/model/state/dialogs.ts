@@ -30,6 +30,11 @@ export function withAuthModal(
   return { ...state, authMode: mode, status: status ?? "", modal: { kind: "auth", ...(message && { message }) } };
 }
 
+/** Names the file that the open viewer shows. Its record changes more often, as when a thumbnail gives way to the file. */
+export function viewedFileOf({ modal }: AppState): string | null {
+  return modal?.kind === "file_viewer" ? (modal.fileId ?? modal.url) : null;
+}
+
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
   return { ...withPage(state, page), [feedback]: "" };
