@@ -68,7 +68,8 @@ export const acknowledgementHandlers = {
   error(frame, { state, patch, delivery }) {
     const code = asText(frame.message ?? "error");
     const text = serverErrorText(code);
-    patch({ status: `Ошибка: ${text}` });
+    // The client asks by itself who somebody is. That their account is gone is nothing to tell the user.
+    if (code !== "no_such_user") patch({ status: `Ошибка: ${text}` });
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.
     const refused = SEND_ERROR_TEXTS.has(code) ? delivery.onRefused() : undefined;
     if (!refused) delivery.checkAll();
