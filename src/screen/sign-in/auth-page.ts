@@ -37,11 +37,6 @@ function renderHero(copy: AuthPageCopy): HTMLElement {
   ]);
 }
 
-function renderTopBar(onClose: () => void): HTMLElement {
-  const close = buildButton("btn btn-icon auth-close", "×", onClose, { title: "Закрыть", "aria-label": "Закрыть" });
-  return buildElement("div", { class: "auth-top-bar" }, [renderBrand(), close]);
-}
-
 function renderPills(copy: AuthPageCopy, conn: ConnectionState, modeLabel: string): HTMLElement {
   return buildElement("div", { class: "auth-pills" }, [
     renderAuthPill("auth-status-chip", copy.eyebrow),
@@ -98,7 +93,7 @@ function createAppearance(callbacks: AuthCallbacks) {
  * and a password manager's offer outlive every other change.
  */
 export function renderAuthPage(callbacks: AuthCallbacks) {
-  const topBar = renderTopBar(callbacks.onClose);
+  const brand = renderBrand();
   const notice = buildElement("div", { class: "auth-entry-notice notice", role: "alert" });
   // The notice above the form shows the message, so this line has nothing to add.
   const warning = buildElement("div", { class: "modal-warn" });
@@ -143,7 +138,7 @@ export function renderAuthPage(callbacks: AuthCallbacks) {
     );
     setChildren(layout, [hero(copy), panel]);
     setChildren(panel, [
-      topBar,
+      brand,
       pills(copy, conn, getAuthModeLabel(mode, quick)),
       heading(copy),
       mode !== "auto" && tabs(mode),
