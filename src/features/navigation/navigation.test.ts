@@ -127,6 +127,15 @@ describe("switching chats", () => {
     expect(input.value).toBe(text);
   });
 
+  test.each([
+    ["connected", ""],
+    ["disconnected", "Сообщение не отправлено"],
+  ] as const)("while %s, another chat opens with the status «%s»", (conn, status) => {
+    const { store, selectTarget } = setUp({ conn, status: "Сообщение не отправлено" });
+    selectTarget(GROUP);
+    expect(store.get().status).toBe(status);
+  });
+
   test("other chats are cut, can be scrolled back, and keep what waits in the outbox", () => {
     const lines = [unsent("w"), ...Array.from({ length: 350 }, (_, index) => incoming(index + 1))];
     const state = signedInState({
