@@ -147,29 +147,29 @@ describe.each([
     offer: { type: "authz_request", from: "a" },
     answer: (commands: Commands) => commands.acceptAuth("a"),
     frame: { type: "authz_response", peer: "a", accept: true },
-    after: { pendingIn: [], status: "Принят запрос: a" },
-    line: "Запрос принят: a",
+    after: { pendingIn: [], status: "Принят запрос: Вера" },
+    line: "Запрос принят: Вера",
   },
   {
     offer: { type: "authz_request_result", ok: true, to: "a" },
     answer: (commands: Commands) => commands.cancelAuth("a"),
     frame: { type: "authz_cancel", peer: "a" },
-    after: { pendingOut: [], status: "Отменён запрос: a" },
-    line: "Запрос отменён: a",
+    after: { pendingOut: [], status: "Отменён запрос: Вера" },
+    line: "Запрос отменён: Вера",
   },
   {
-    offer: { type: "group_invite", from: "a", group_id: "g" },
+    offer: { type: "group_invite", from: "a", group_id: "g", name: "Дача" },
     answer: (commands: Commands) => commands.declineGroupInvite("g"),
     frame: { type: "group_invite_response", group_id: "g", accept: false },
-    after: { pendingGroupInvites: [], status: "Отклонено приглашение: g" },
-    line: "Приглашение отклонено: g",
+    after: { pendingGroupInvites: [], status: "Отклонено приглашение: Дача" },
+    line: "Приглашение отклонено: Дача",
   },
   {
     offer: { type: "group_join_request", from: "a", group_id: "g" },
     answer: (commands: Commands) => commands.declineGroupJoin("g", "a"),
     frame: { type: "group_join_response", group_id: "g", peer: "a", accept: false },
-    after: { pendingGroupJoinRequests: [], status: "Отклонён запрос: a" },
-    line: "Запрос отклонён: a",
+    after: { pendingGroupJoinRequests: [], status: "Отклонён запрос: Вера" },
+    line: "Запрос отклонён: Вера",
   },
   {
     offer: { type: "board_invite", from: "a", board_id: "b" },
@@ -180,7 +180,7 @@ describe.each([
   },
 ])("the answer $frame.type", ({ offer, answer, frame, after, line }) => {
   test("settles its line at once", () => {
-    const { commands, store, receive, sent } = setUp();
+    const { commands, store, receive, sent } = setUp({ profiles: { a: { id: "a", display_name: "Вера" } } });
     receive(offer);
     const { attachment: _buttons, ...offered } = store.get().conversations[dmKey("a")]?.[0] ?? {};
     answer(commands);

@@ -36,7 +36,7 @@ type Act = (moderation: RoomModerationFeature) => void;
 
 test.each<[string, Act, object]>([
   [
-    "Удалить a из чата?",
+    "Удалить «Вера» из чата?",
     (m) => m.onRoomMemberRemove("group", "mine", "a"),
     { type: "group_remove", group_id: "mine", members: ["a"] },
   ],
@@ -47,7 +47,7 @@ test.each<[string, Act, object]>([
     { type: "group_disband", group_id: "mine" },
   ],
 ])("«%s» is sent only once it is confirmed", (message, act, frame) => {
-  const { moderation, store, sent, confirmSubmit } = setUp();
+  const { moderation, store, sent, confirmSubmit } = setUp({ profiles: { a: { id: "a", display_name: "Вера" } } });
   act(moderation);
   expect(store.get().modal).toMatchObject({ kind: "confirm", message, danger: true });
   expect(sent).toEqual([]);

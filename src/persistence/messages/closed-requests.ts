@@ -1,8 +1,10 @@
 // A request can be answered or withdrawn while this device is away. Nobody tells it so, but the server's lists do.
 
+import { getSenderLabel } from "../../core/format/labels";
 import type { ActionPayload } from "../../core/model/action-payload";
 import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
+import type { BoardRecord } from "../../core/model/directory";
 import type { ChatMessage } from "../../core/model/message";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { withSettledText } from "./action-lines";
@@ -10,22 +12,27 @@ import { withSettledText } from "./action-lines";
 /** What a request's line says once the request is closed; null while it is open, or when the lists don't tell. */
 type Outcome = (payload: ActionPayload, state: AppState) => string | null;
 
-const contactRequestOutcome: Outcome = (payload, { friends, pendingIn, pendingOut }) => {
+const contactRequestOutcome: Outcome = (payload, state) => {
   if (payload.kind !== "auth_in" && payload.kind !== "auth_out") return null;
   const { kind, peer } = payload;
+  const { friends, pendingIn, pendingOut } = state;
   if ((kind === "auth_in" ? pendingIn : pendingOut).includes(peer)) return null;
-  return `${friends.some(({ id }) => id === peer) ? "Запрос принят" : "Запрос закрыт"}: ${peer}`;
+  return `${friends.some(({ id }) => id === peer) ? "Запрос принят" : "Запрос закрыт"}: ${getSenderLabel(state, peer)}`;
 };
+
+function inviteOutcome(room: BoardRecord | undefined): string | null {
+  return room ? `Приглашение принято: ${room.name?.trim() || room.id}` : null;
+}
 
 const roomRequestOutcome: Outcome = (payload, state) => {
   switch (payload.kind) {
     case "group_invite":
-      return findRoom(state, "group", payload.groupId) ? `Приглашение принято: ${payload.groupId}` : null;
+      return inviteOutcome(findRoom(state, "group", payload.groupId));
     case "board_invite":
-      return findRoom(state, "board", payload.boardId) ? `Приглашение принято: ${payload.boardId}` : null;
+      return inviteOutcome(findRoom(state, "board", payload.boardId));
     case "group_join_request":
       return findRoom(state, "group", payload.groupId)?.members?.includes(payload.from)
-        ? `Запрос принят: ${payload.from}`
+        ? `Запрос принят: ${getSenderLabel(state, payload.from)}`
         : null;
     default:
       return null;

@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import { sendUndoableSwitch } from "../../rooms/undoable-switch";
 import type { MenuServices, ServerActions } from "./menu-services";
 
@@ -18,6 +19,7 @@ type Services = Pick<
 /** What the menu of a contact or a request asks of the server. */
 export function contactActions(services: Services) {
   const { store, showToast, openConfirmModal } = services;
+  const nameOf = (peer: string) => getSenderLabel(store.get(), peer);
 
   return {
     auth_accept: ({ id }) => services.acceptAuth(id),
@@ -30,7 +32,7 @@ export function contactActions(services: Services) {
       sendUndoableSwitch(services, {
         value: mute,
         frameFor: (value) => ({ type: "mute_set", peer, value }),
-        message: `${mute ? "Заглушено" : "Звук включён"}: ${peer}`,
+        message: `${mute ? "Заглушено" : "Звук включён"}: ${nameOf(peer)}`,
         kind: "info",
       });
     },
@@ -48,7 +50,7 @@ export function contactActions(services: Services) {
     chat_clear: ({ id: peer }) =>
       openConfirmModal({
         title: "Очистить историю?",
-        message: `Удалить всю историю переписки с ${peer}?`,
+        message: `Удалить всю историю переписки с «${nameOf(peer)}»?`,
         confirmLabel: "Очистить",
         danger: true,
         action: { kind: "chat_clear", peer },
@@ -57,7 +59,7 @@ export function contactActions(services: Services) {
     friend_remove: ({ id: peer }) =>
       openConfirmModal({
         title: "Удалить контакт?",
-        message: `Удалить контакт ${peer} из списка?`,
+        message: `Удалить контакт «${nameOf(peer)}» из списка?`,
         confirmLabel: "Удалить",
         danger: true,
         action: { kind: "friend_remove", peer },

@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
@@ -13,26 +14,31 @@ export interface RequestServices {
 }
 
 /** What the settled line and the status line say. */
-export function describeRequestAnswer(peer: string, accept: boolean) {
+export function describeRequestAnswer(state: AppState, peer: string, accept: boolean) {
+  const name = getSenderLabel(state, peer);
   return accept
-    ? { line: `Запрос принят: ${peer}`, status: `Принят запрос: ${peer}` }
-    : { line: `Запрос отклонён: ${peer}`, status: `Отклонён запрос: ${peer}` };
+    ? { line: `Запрос принят: ${name}`, status: `Принят запрос: ${name}` }
+    : { line: `Запрос отклонён: ${name}`, status: `Отклонён запрос: ${name}` };
 }
 
-export function describeInviteAnswer(roomId: string, accept: boolean) {
+/** The user is not in the room yet, so only the invitation tells its name. */
+export function describeInviteAnswer(state: AppState, kind: RoomKind, roomId: string, accept: boolean) {
+  const name = invitesTo(state, kind, roomId)[0]?.name?.trim() || roomId;
   return accept
-    ? { line: `Приглашение принято: ${roomId}`, status: `Принято приглашение: ${roomId}` }
-    : { line: `Приглашение отклонено: ${roomId}`, status: `Отклонено приглашение: ${roomId}` };
+    ? { line: `Приглашение принято: ${name}`, status: `Принято приглашение: ${name}` }
+    : { line: `Приглашение отклонено: ${name}`, status: `Отклонено приглашение: ${name}` };
+}
+
+function invitesTo({ pendingGroupInvites, pendingBoardInvites }: AppState, kind: RoomKind, roomId: string) {
+  return kind === "group"
+    ? pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
+    : pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
 }
 
 /** One answer serves all who invited the user to this room, so every one of their lines loses its buttons. */
 export function settleRoomInvites(state: AppState, kind: RoomKind, roomId: string, text: string): AppState {
-  const invites =
-    kind === "group"
-      ? state.pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
-      : state.pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
   let next = withoutRoomInvites(state, kind, roomId);
-  for (const invite of invites) next = rewriteActionMessage(next, invite, text);
+  for (const invite of invitesTo(state, kind, roomId)) next = rewriteActionMessage(next, invite, text);
   return next;
 }
 

@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import { settleContactRequest } from "../../../persistence/messages/action-lines";
 import { describeRequestAnswer, type RequestServices, sendAnswer, sendRequest } from "./answers";
@@ -22,15 +23,16 @@ export function createAuthRequestsFeature(services: RequestServices) {
   }
 
   function answer(peer: string, accept: boolean): void {
-    const { line, status } = describeRequestAnswer(peer, accept);
+    const { line, status } = describeRequestAnswer(services.store.get(), peer, accept);
     sendAnswer(services, { type: "authz_response", peer, accept }, status, (state) =>
       settleContactRequest(state, { kind: "auth_in", peer }, line),
     );
   }
 
   function cancelAuth(peer: string): void {
-    sendAnswer(services, { type: "authz_cancel", peer }, `Отменён запрос: ${peer}`, (state) =>
-      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
+    const name = getSenderLabel(services.store.get(), peer);
+    sendAnswer(services, { type: "authz_cancel", peer }, `Отменён запрос: ${name}`, (state) =>
+      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${name}`),
     );
   }
 

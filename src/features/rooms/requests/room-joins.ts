@@ -11,7 +11,7 @@ export function createGroupBoardJoinFeature(services: RequestServices) {
   }
 
   function answerInvite(groupId: string, accept: boolean): void {
-    const { line, status } = describeInviteAnswer(groupId, accept);
+    const { line, status } = describeInviteAnswer(services.store.get(), "group", groupId, accept);
     sendAnswer(services, { type: "group_invite_response", group_id: groupId, accept }, status, (state) =>
       settleRoomInvites(state, "group", groupId, line),
     );

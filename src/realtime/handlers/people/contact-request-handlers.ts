@@ -1,4 +1,5 @@
 import { asLongText } from "../../../core/bounded-text";
+import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { asText, asTextList } from "../../../core/readers";
@@ -36,7 +37,7 @@ export const contactRequestHandlers = {
   authz_cancel_result: onResult(
     "Отмена не удалась",
     forPeer("peer", "Отмена запроса", (state, peer) =>
-      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
+      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${getSenderLabel(state, peer)}`),
     ),
   ),
 
@@ -51,9 +52,9 @@ function forPeer(
   label: string,
   change: (state: AppState, peer: string, status: string) => AppState,
 ): FrameHandler {
-  return (frame, { patch }) => {
+  return (frame, { state, patch }) => {
     const peer = asText(frame[field]);
-    const status = `${label}: ${peer}`;
+    const status = `${label}: ${getSenderLabel(state, peer)}`;
     if (peer) patch((state) => ({ ...change(state, peer, status), status }));
   };
 }
