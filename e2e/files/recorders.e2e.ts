@@ -159,25 +159,31 @@ test("a running recording stays in sight on another page", async ({ anna, boris,
   await expectDevicesReleased(page);
 });
 
-test("a video note that has yet to load keeps its words clear of the play button", async ({
-  anna,
-  boris,
-  seed,
-  gateway,
-  openAs,
-}) => {
-  await seed.file(boris, anna, { name: "video_note_1.webm", mime: "video/webm", bytes: "note" });
-  gateway.stallDownload();
-  const page = await openAs(anna, { phone: true });
-  await openChat(page, boris);
+for (const name of ["video_note_1.webm", "Выпускной вечер.webm"]) {
+  test(`${name} keeps its words clear of the play button before it has loaded`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    await seed.file(boris, anna, { name, mime: "video/webm", bytes: "note" });
+    gateway.stallDownload();
+    const page = await openAs(anna, { phone: true });
+    await openChat(page, boris);
 
-  const note = page.locator(".chat-file-preview-video-note");
-  const button = await note.locator(".chat-file-video-toggle").boundingBox();
-  const wordsTop = await note.locator(".chat-file-placeholder").evaluate((words) => {
-    const range = document.createRange();
-    range.selectNodeContents(words.firstChild ?? words);
-    return range.getBoundingClientRect().top;
+    const video = page.locator(".chat-file-preview-video");
+    const button = await video.locator(".chat-file-video-toggle").boundingBox();
+    const words = await video.locator(".chat-file-placeholder").evaluate((placeholder) =>
+      [...placeholder.childNodes].map((word) => {
+        const range = document.createRange();
+        range.selectNodeContents(word);
+        const { top, bottom } = range.getBoundingClientRect();
+        return { top, bottom };
+      }),
+    );
+    const [top, bottom] = [button?.y ?? 0, (button?.y ?? 0) + (button?.height ?? 0)];
+    expect(words.filter((word) => word.bottom > top && word.top < bottom)).toEqual([]);
+    await expect(video.getByText("video_note_1.webm")).toBeHidden();
   });
-  expect(wordsTop).toBeGreaterThan((button?.y ?? 0) + (button?.height ?? 0));
-  await expect(note.getByText("video_note_1.webm")).toBeHidden();
-});
+}
