@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { asFileName, asLongText, cutText } from "./bounded-text";
+import { asFileName, asLongText, asName, asNameOrNull, cutText } from "./bounded-text";
 
 test.each([
   ["Отчёт\u202Efdp.exe", "Отчётfdp.exe"],
@@ -7,6 +7,10 @@ test.each([
   ["a".repeat(400), "a".repeat(255)],
 ])("the file name %j is read as what it is", (name, expected) => {
   expect(asFileName(name)).toBe(expected);
+});
+
+test("a name cannot turn round what is shown after it", () => {
+  expect([asName("Чат\u202E"), asNameOrNull("Чат\u2067"), asNameOrNull(null)]).toEqual(["Чат", "Чат", null]);
 });
 
 test("a cut text keeps whole characters", () => {

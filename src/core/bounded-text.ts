@@ -10,8 +10,15 @@ const MESSAGE_MAX_LENGTH = 2 * appMsgMaxLen;
 /** The longest ending that still counts as a file's type. */
 const EXTENSION = /\.[^.\s]{1,16}$/;
 
-/** Invisible characters that turn the reading direction, so that "fdp.exe" can be made to read as "exe.pdf". */
 const DIRECTION_CONTROLS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+/**
+ * The text without the invisible characters that turn the reading direction. With them "fdp.exe" can be made to read as
+ * "exe.pdf", and a name can turn round the id that is shown after it.
+ */
+function readingOneWay(text: string): string {
+  return text.replace(DIRECTION_CONTROLS, "");
+}
 
 /** The text's beginning, without half a character at its end. */
 export function cutText(text: string, maxLength: number): string {
@@ -21,7 +28,7 @@ export function cutText(text: string, maxLength: number): string {
 
 /** A user's, room's or file type's name, trimmed. */
 export function asName(value: unknown): string {
-  return cutText(asText(value), NAME_MAX_LENGTH);
+  return cutText(readingOneWay(asText(value)), NAME_MAX_LENGTH);
 }
 
 /** A quote, a caption or a description. */
@@ -37,7 +44,7 @@ export function asLongTextOrNull(value: unknown): string | null {
 /** Like `asName`, untrimmed, with null in place of an absent name. */
 export function asNameOrNull(value: unknown): string | null {
   const name = asLongTextOrNull(value);
-  return name && cutText(name, NAME_MAX_LENGTH);
+  return name && cutText(readingOneWay(name), NAME_MAX_LENGTH);
 }
 
 /** A message's own text stays whole unless no honest client can have sent it. */
@@ -45,9 +52,9 @@ export function asMessageText(value: unknown): string {
   return cutText(asRawText(value), MESSAGE_MAX_LENGTH);
 }
 
-/** A file's name as it reads from left to right. A long one keeps its extension. */
+/** A file's name. A long one keeps its extension. */
 export function asFileName(value: unknown): string {
-  const name = asRawText(value).replace(DIRECTION_CONTROLS, "").trim();
+  const name = readingOneWay(asRawText(value)).trim();
   const extension = EXTENSION.exec(name)?.[0] ?? "";
   return name.length > NAME_MAX_LENGTH ? cutText(name, NAME_MAX_LENGTH - extension.length) + extension : name;
 }
