@@ -9,6 +9,8 @@ import { buildRelease } from "../support/release";
 import { openTab, signIn } from "../support/sign-in";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
+/** On a busy machine. A recovery loads the page twice. */
+const RESTART_MS = 60_000;
 
 const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name) ?? "", key);
 const updateLog = (page: Page) => stored(page, "tolvira_pwa_update_log_v1");
@@ -28,6 +30,13 @@ async function prepare(page: Page, probes: Request[] = []): Promise<void> {
   await page.clock.install();
 }
 
+/** Waits until the page has learnt the server's build for the `count`th time. */
+async function waitForProbe(page: Page, probes: Request[], count: number): Promise<void> {
+  await expect.poll(() => probes[count - 1]?.response()).toBeTruthy();
+  // The page may not have read that answer yet. It has once it has read the answer to a later request.
+  await page.evaluate(async () => (await fetch("./sw.js")).text());
+}
+
 const countLoads = (page: Page) => page.evaluate(() => Number(sessionStorage.loads));
 
 /** Goes in steps, so that the worker and the server, which live in real time, get their turns. */
@@ -45,11 +54,11 @@ async function waitForLoads(page: Page, count: number): Promise<void> {
     letTimePass(page, 1)
       .then(() => countLoads(page))
       .catch(() => 0);
-  await expect.poll(loads, { intervals: [50] }).toBe(count);
+  await expect.poll(loads, { intervals: [50], timeout: RESTART_MS }).toBe(count);
 }
 
-// Most of these tests build the client anew, which takes a busy machine a while.
-test.describe.configure({ timeout: 120_000 });
+// Most of these tests build the client anew and load it several times.
+test.describe.configure({ timeout: 180_000 });
 
 test("a first visit never reloads", async ({ anna, gateway, openAs }) => {
   const page = await openAs(anna, { prepare });
@@ -162,14 +171,14 @@ test("a worker that cannot follow the server is removed once, and the new build 
   const probes: Request[] = [];
   const page = await openApp({ prepare: (blank) => prepare(blank, probes) });
   await waitForWorker(page);
-  await expect.poll(() => probes[0]?.response()).toBeTruthy();
+  await waitForProbe(page, probes, 1);
   gateway.serveSite(release);
 
   // A late answer counts as none. So the page's time stands still while it asks, before and after its try to update.
   await page.clock.pauseAt(Date.now() + 60_000);
   await page.reload();
   await expect.poll(() => page.clock.runFor(100).then(() => probes.length), { intervals: [50] }).toBe(2);
-  await expect.poll(() => probes[2]?.response()).toBeTruthy();
+  await waitForProbe(page, probes, 3);
   await page.clock.resume();
   // The test's reload, the reset and the watchdog's recovery.
   await waitForLoads(page, 4);
@@ -192,7 +201,7 @@ for (const hasWorker of [true, false]) {
       prepare: (blank) => prepare(blank, probes),
     });
     // The check at the page's start must be over: its answer would withdraw the announcement.
-    await expect.poll(() => probes[0]?.response()).toBeTruthy();
+    await waitForProbe(page, probes, 1);
     if (hasWorker) await waitForLog(page, " ok");
 
     gateway.push(anna, { type: "update_required", latest: UNSERVED_BUILD });

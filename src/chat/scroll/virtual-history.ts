@@ -34,7 +34,11 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
     store.set((state) => patchHistorySync(state, key, { virtualStart }));
   }
 
-  /** A redraw chooses its own window, and may not write the state. At the bottom that would cost a pass per message. */
+  /**
+   * Brings the state up to date with the window that the last redraw has chosen, since a redraw must not write the state
+   * itself. Left out while the view is glued to the bottom: there every new message moves the window, and each write
+   * draws the screen again.
+   */
   function storeDrawnStart(key: string, virtualStart: number): void {
     if (hasActiveStickyBottom(chatHost, key) || (store.get().historyVirtualStart[key] ?? 0) === virtualStart) return;
     store.set((state) => patchHistorySync(state, key, { virtualStart }));
