@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { openChat, say } from "../support/chat";
+import { composer, openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { line, signInPage, statusLine } from "../support/locators";
@@ -63,13 +63,18 @@ test("an outage leaves the chats open to read and write in, and ends without a p
   seed,
   gateway,
 }) => {
-  seed.message(boris, anna, "Ты где?");
+  seed.message(anna, boris, "Выхажу");
   const page = await openAs(anna, { prepare: (page) => page.clock.install() });
   await openChat(page, boris);
+  await chooseFromMenu(line(page, "Выхажу"), "msg_edit");
   const comeBack = gateway.goDown();
   await expect(statusLine(page)).toContainText("Нет соединения");
   await page.clock.runFor(5000);
   await expect(signInPage(page)).toBeHidden();
+
+  await say(page, "Выхожу");
+  await expect(composer(page)).toHaveValue("Выхожу");
+  await page.getByRole("button", { name: "Отменить редактирование" }).click();
   await say(page, "В метро");
   await expect(line(page, "В метро")).toBeVisible();
 

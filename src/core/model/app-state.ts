@@ -56,6 +56,8 @@ export interface ChatFolder {
 export interface AppState {
   // Connection and session
   conn: ConnectionState;
+  /** The network has failed, and has not been back since. A tab that gives its connection up while hidden is in none. */
+  isOutage: boolean;
   /** This tab owns the gateway connection. */
   netLeader: boolean;
   authed: boolean;

@@ -6,7 +6,7 @@ import type {
   OpenContextMenu,
 } from "../../core/model/dialogs/context-menu";
 import { findSameMessage } from "../../core/model/message";
-import { withoutInterruption } from "../../core/model/state/account/online";
+import { canAskServer, withoutInterruption } from "../../core/model/state/account/online";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import type { Store } from "../../core/store";
 import { contactMenu, incomingRequestMenu, outgoingRequestMenu, roomMenu } from "./models/chat-menus";
@@ -63,7 +63,10 @@ export function createContextMenuFeature({ store, markUserActivity }: ContextMen
   const openContextMenu: OpenContextMenu = (target, x, y) => {
     if (store.get().modal) return;
     markUserActivity();
-    const { groups, ...menu } = buildMenu(withoutInterruption(store.get()), target, selection);
+    const state = store.get();
+    // In an outage the menu offers only what can be done without the server.
+    const conn = canAskServer(state) ? "connected" : state.conn;
+    const { groups, ...menu } = buildMenu({ ...withoutInterruption(state), conn }, target, selection);
     selection = null;
     store.set({ modal: { kind: "context_menu", payload: { ...menu, target, x, y, items: joinGroups(groups) } } });
   };

@@ -1,5 +1,6 @@
 import { NO_CONNECTION } from "../../core/guards";
 import type { AppState, ConnectionState } from "../../core/model/app-state";
+import { hasSameFields } from "../../core/records";
 import type { ConnectionStatus } from "./gateway";
 
 export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
@@ -8,12 +9,16 @@ export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
   disconnected: NO_CONNECTION,
 };
 
+/** A hidden tab gives its connection up, to another tab or for good; any other end is a fault of the network. */
+const GIVEN_UP = /handoff|background/;
+
 export function withConnectionStatus(state: AppState, { conn, detail }: ConnectionStatus): AppState {
   const text = detail ? `${CONNECTION_TEXTS[conn]}: ${detail}` : CONNECTION_TEXTS[conn];
   const status = state.modal?.kind === "logout" ? state.status : text;
   const modal = conn === "connected" && state.modal?.kind === "welcome" ? null : state.modal;
   // A sign-in belongs to one socket: it ends with that socket, and a new one starts without it.
   const authed = state.authed && conn === "connected" && state.conn === "connected";
-  const unchanged = conn === state.conn && status === state.status && modal === state.modal && authed === state.authed;
-  return unchanged ? state : { ...state, conn, status, modal, authed };
+  const isOutage = conn === "connecting" ? state.isOutage : conn === "disconnected" && !GIVEN_UP.test(detail ?? "");
+  const next = { ...state, conn, status, modal, authed, isOutage };
+  return hasSameFields(state, next) ? state : next;
 }

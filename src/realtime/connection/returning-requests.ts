@@ -1,5 +1,5 @@
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
-import { isReturning } from "../../core/model/state/account/online";
+import { isResuming } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 
 const SESSION_TYPES = new Set<OutgoingFrame["type"]>(["auth", "register", "logout"]);
@@ -11,7 +11,7 @@ const SESSION_TYPES = new Set<OutgoingFrame["type"]>(["auth", "register", "logou
 export function keepUntilResumed(store: Store, sendFrame: Send): Send {
   return (frame, tag) => {
     const { selfId } = store.get();
-    if (!isReturning(store.get()) || SESSION_TYPES.has(frame.type)) return sendFrame(frame, tag);
+    if (!isResuming(store.get()) || SESSION_TYPES.has(frame.type)) return sendFrame(frame, tag);
     const isSettled = () => store.get().authed || store.get().selfId !== selfId;
     store.once(isSettled, () => store.get().selfId === selfId && sendFrame(frame, tag));
     return true;

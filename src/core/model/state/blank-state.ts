@@ -23,6 +23,7 @@ type DeviceField =
 export function createBlankState(): Omit<AppState, DeviceField> {
   return {
     conn: "connecting",
+    isOutage: false,
     netLeader: false,
     authed: false,
     selfId: null,

@@ -4,7 +4,7 @@ import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
@@ -47,6 +47,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
   /** The line changes only when the server confirms the edit. */
   function saveEdit(editing: EditingState, text: string): boolean {
     const id = serverMessageId(editing);
+    if (!canAskServer(store.get())) return refuse("Нет соединения: нельзя изменить сообщение");
     if (!id) return refuse("Нельзя изменить это сообщение");
     if (!send({ type: "message_edit", id, text })) return refuse("Нет соединения: изменения не отправлены");
     store.set({ status: "Сохраняем изменения…", editing: null, input: editing.prevDraft });

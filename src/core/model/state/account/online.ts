@@ -6,14 +6,19 @@ export function isSignedInAndConnected(state: AppState): boolean {
   return state.authed && state.conn === "connected";
 }
 
-/** Between a lost connection and the sign-in with the session that is still held. */
+/** Between a lost connection and the sign-in with the session that is still held: moments, or a whole outage. */
 export function isReturning({ authed, selfId, authMode }: AppState): boolean {
   return !authed && selfId !== null && authMode === "auto";
 }
 
-/** Whether the user may ask the server for something. What a returning user asks waits until the session is resumed. */
+/** The session is about to be resumed: in moments, if the network is as good as it was. */
+export function isResuming(state: AppState): boolean {
+  return isReturning(state) && !state.isOutage;
+}
+
+/** Whether the user may ask the server for something. What is asked while the session is being resumed waits for that. */
 export function canAskServer(state: AppState): boolean {
-  return isSignedInAndConnected(state) || isReturning(state);
+  return isSignedInAndConnected(state) || isResuming(state);
 }
 
 /** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
