@@ -9,8 +9,6 @@ import { applyFileTransfersFromSource } from "../../../persistence/stores/delive
 import { withoutPinnedIds } from "../../../persistence/stores/pinned-messages";
 import type { FrameContext } from "../frame-handlers";
 
-type Ids = ReadonlySet<number | null | undefined>;
-
 function fileIdsOf(lines: readonly ChatMessage[]): string[] {
   return lines.flatMap((line) => fileOf(line)?.fileId ?? []);
 }
@@ -30,9 +28,14 @@ function withoutFiles(state: AppState, fileIds: readonly string[]): AppState {
   return applyFileTransfersFromSource({ ...state, fileThumbs, fileOffersIn }, transfers);
 }
 
-function withoutEditOf(state: AppState, key: string, ids: Ids): AppState {
-  const { editing } = state;
-  return editing?.key === key && ids.has(editing.id) ? { ...state, editing: null, input: editing.prevDraft } : state;
+/**
+ * Ends the edit of a message that is gone, and the reply to it: sent later, the reply would show the deleted text again.
+ * What the user has typed as a reply stays.
+ */
+export function withoutWorkOn(state: AppState, key: string, isGone: (id: number) => boolean): AppState {
+  const { editing, replyDraft } = state;
+  const next = replyDraft?.key === key && isGone(replyDraft.id ?? 0) ? { ...state, replyDraft: null } : state;
+  return editing?.key === key && isGone(editing.id) ? { ...next, editing: null, input: editing.prevDraft } : next;
 }
 
 /** The state without the messages, and the files that went with them. */
@@ -44,7 +47,7 @@ function applyDeletedIds(state: AppState, key: string, ids: ReadonlySet<number>)
   const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
   const orphans = orphanedFileIds(removed, conversations);
   const unpinned = withoutPinnedIds({ ...state, conversations }, key, ids);
-  return { next: withoutEditOf(withoutFiles(unpinned, orphans), key, ids), orphans };
+  return { next: withoutWorkOn(withoutFiles(unpinned, orphans), key, (id) => ids.has(id)), orphans };
 }
 
 /** Takes messages that the server has deleted out of the state and the caches, with whatever only they held. */

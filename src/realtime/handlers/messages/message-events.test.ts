@@ -106,16 +106,22 @@ test("an edit reaches the cache although the message is not in memory", async ()
   await expect.poll(cached).toMatchObject([{ text: "new", edited: true }]);
 });
 
-test("a deletion takes the pin and the edit with it, and the file once no line shows it", () => {
+test("a deletion takes the pin, the edit and the reply with it, and the file once no line shows it", () => {
   const attachment = { kind: "file", fileId: "f", name: "a.png", size: 1 } as const;
   const { receive, store } = withLines([incoming(1, { attachment }), incoming(2, { attachment })], {
     pinnedMessages: { [PEER_KEY]: [1, 2] },
     pinnedMessageActive: { [PEER_KEY]: 1 },
     editing: { key: PEER_KEY, id: 1, prevDraft: "draft" },
+    replyDraft: { key: PEER_KEY, id: 1, preview: "photo" },
     fileThumbs: { f: { url: "blob:thumb", mime: null, ts: 1, w: null, h: null, mediaW: null, mediaH: null } },
   });
   receive({ type: "message_deleted", id: 1, from: PEER_ID });
-  expect(store.get()).toMatchObject({ editing: null, input: "draft", pinnedMessageActive: { [PEER_KEY]: 2 } });
+  expect(store.get()).toMatchObject({
+    editing: null,
+    replyDraft: null,
+    input: "draft",
+    pinnedMessageActive: { [PEER_KEY]: 2 },
+  });
   expect(store.get().fileThumbs).toHaveProperty("f");
 
   receive({ type: "message_deleted", id: 2, from: PEER_ID });

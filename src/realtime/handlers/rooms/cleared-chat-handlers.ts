@@ -6,6 +6,7 @@ import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
 import { clearCachedConversation } from "../../../persistence/message-cache/history-cache";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
+import { withoutWorkOn } from "../messages/deleted-messages";
 import { applyUnreadCounts } from "../people/roster";
 
 export const clearedChatHandlers = {
@@ -44,7 +45,7 @@ function onCleared(
 function withEmptyHistory(state: AppState, key: string): AppState {
   const isWaiting = (line: ChatMessage) => line.kind === "out" && !line.id && line.status !== "error";
   const waiting = state.conversations[key]?.filter(isWaiting) ?? [];
-  const emptied = withoutConversation(state, key);
+  const emptied = withoutConversation(withoutWorkOn(state, key, Boolean), key);
   const conversations = withEntry(emptied.conversations, key, waiting.length > 0 ? waiting : undefined);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
   return patchHistorySync({ ...emptied, conversations }, key, confirmed);

@@ -77,7 +77,11 @@ test.each([
   expect(await cachedRows()).toHaveLength(1);
   const waiting = [unsent("later", { scheduleAt: Date.now() + 9000 }), unsent("online", { whenOnline: true })];
   const lines = [incoming(1), ...waiting, unsent("failed", { status: "error" })];
-  const { store, receive } = signedIn({ conversations: { [key]: lines }, pinnedMessages: { [key]: [1] } });
+  const { store, receive } = signedIn({
+    conversations: { [key]: lines },
+    pinnedMessages: { [key]: [1] },
+    replyDraft: { key, id: 1, preview: "hi" },
+  });
 
   receive({ ...frame, ok: true });
 
@@ -85,6 +89,7 @@ test.each([
   expect(store.get().conversations).toEqual({ [key]: waiting });
   expect(store.get().historySync[key]).toMatchObject({ loaded: true, hasMore: false, cursor: null });
   expect(store.get().pinnedMessages[key]).toEqual(pins);
+  expect(store.get().replyDraft).toBeNull();
 });
 
 test("a creation page shows a refusal, and closes when the room is made", () => {
