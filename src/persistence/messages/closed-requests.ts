@@ -59,9 +59,9 @@ export function settleClosedContactRequests(state: AppState): AppState {
   return settleClosedLines(state, contactRequestOutcome);
 }
 
-/** For use after a change to the rooms or their members. */
-export function settleClosedRoomRequests(state: AppState): AppState {
-  const isOpen = (request: ActionPayload) => roomRequestOutcome(request, state) === null;
+/** For use after a change to the rooms or their members, or with the outcome of a request that another tab answered. */
+export function settleClosedRoomRequests(state: AppState, outcomeOf: Outcome = roomRequestOutcome): AppState {
+  const isOpen = (request: ActionPayload) => outcomeOf(request, state) === null;
   return settleClosedLines(
     {
       ...state,
@@ -69,6 +69,6 @@ export function settleClosedRoomRequests(state: AppState): AppState {
       pendingBoardInvites: state.pendingBoardInvites.filter(isOpen),
       pendingGroupJoinRequests: state.pendingGroupJoinRequests.filter(isOpen),
     },
-    roomRequestOutcome,
+    outcomeOf,
   );
 }

@@ -1,9 +1,11 @@
 import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
+import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asFlag, asRecord, asText } from "../../../core/readers";
 import { actionLocalId, appendActionMessage, type RoomRequest } from "../../../persistence/messages/action-lines";
+import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
 import type { AlertKind } from "../../notifier/alert-beep";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { alertOfRequest } from "../request-alert";
@@ -44,13 +46,32 @@ export const invitationHandlers = {
   board_join_result: onResult("Не удалось вступить", reportField("Вступление", "board_id")),
 
   group_join_response_result: onResult("Ответ не принят", (frame, { patch }) => {
-    const peer = asText(frame.peer);
-    if (peer && asText(frame.group_id)) patch({ status: `Ответ отправлен: ${peer}` });
+    const [peer, groupId] = [asText(frame.peer), asText(frame.group_id)];
+    if (!peer || !groupId) return;
+    patch({ status: `Ответ отправлен: ${peer}` });
+    // All tabs hear the result, and in those that did not give the answer the request is still open.
+    patch((state) =>
+      settleClosedRoomRequests(state, (request) =>
+        request.kind === "group_join_request" && request.groupId === groupId && request.from === peer
+          ? `Запрос закрыт: ${getSenderLabel(state, peer)}`
+          : null,
+      ),
+    );
   }),
 
   board_invite_response_result: onResult(
     "Не удалось обработать приглашение",
-    (frame, { patch }) => patch({ status: describeBoardAnswer(frame) }),
+    (frame, { patch }) => {
+      const boardId = asText(frame.board_id);
+      patch({ status: describeBoardAnswer(frame) });
+      patch((state) =>
+        settleClosedRoomRequests(state, (request) =>
+          request.kind === "board_invite" && request.boardId === boardId
+            ? describeBoardAnswer(frame, request.name)
+            : null,
+        ),
+      );
+    },
     BOARD_ANSWER_REFUSALS,
   ),
 } satisfies FrameHandlers;
@@ -95,8 +116,8 @@ function appendOnce<Request extends RoomRequest>(pending: Request[], request: Re
   return pending.some((listed) => actionLocalId(listed) === id) ? pending : [...pending, request];
 }
 
-function describeBoardAnswer(frame: GatewayMessage): string {
+function describeBoardAnswer(frame: GatewayMessage, name?: string | null): string {
   const boardId = asText(frame.board_id);
   if (!boardId || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
-  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${boardId}`;
+  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${name?.trim() || boardId}`;
 }

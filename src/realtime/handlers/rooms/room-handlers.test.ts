@@ -39,6 +39,21 @@ test("a list without the open room closes it, and one with an answered request s
   ]);
 });
 
+test("requests that another tab has answered lose their buttons", () => {
+  const { store, receive } = signedIn({ groups: [known] });
+  receive({ type: "group_join_request", group_id: "r", from: PEER_ID });
+  receive({ type: "board_invite", board_id: "b", name: "Новости", from: PEER_ID });
+  receive({ type: "group_join_response_result", ok: true, group_id: "r", peer: PEER_ID });
+  receive({ type: "board_invite_response_result", ok: true, board_id: "b", accept: false });
+
+  const { conversations, pendingGroupJoinRequests, pendingBoardInvites } = store.get();
+  expect([pendingGroupJoinRequests, pendingBoardInvites]).toEqual([[], []]);
+  expect(conversations[PEER_KEY]?.map((line) => [line.text, line.attachment])).toEqual([
+    [`Запрос закрыт: ${PEER_ID}`, undefined],
+    ["Приглашение отклонено: Новости", undefined],
+  ]);
+});
+
 test("an invitation is kept once, until the group arrives in its place among the others", () => {
   const { store, receive } = signedIn({ groups: [known] });
   const invite = { type: "group_invite", from: PEER_ID, group: { id: "g", name: "Баня", rules: "Тихо" } };
