@@ -30,6 +30,20 @@ test.each<[string, OutgoingFrame, object | null, number]>([
   expect(sendFrame).toHaveBeenCalledTimes(times);
 });
 
+test("a lost edit does not overwrite the one that was made after the return", () => {
+  const { send, sendFrame, onDisconnect, onHistory } = setUp();
+  send(EDIT);
+  onDisconnect();
+  const newer: OutgoingFrame = { ...EDIT, text: "в десять" };
+  send(newer);
+  // The server has written this answer before it read the newer edit.
+  onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }] });
+  expect(sendFrame.mock.calls).toEqual([
+    [EDIT, undefined],
+    [newer, undefined],
+  ]);
+});
+
 test.each([
   { type: "message_edited", id: 1 },
   { type: "message_edited", ok: false, reason: "too_late" },

@@ -49,8 +49,10 @@ export function createLostChanges(store: Store, sendFrame: Send) {
       const line = Object.values(store.get().conversations)
         .flat()
         .find(({ id }) => id === frame.id);
-      if (line)
-        unanswered.set(nameOf(ANSWER_TYPES[frame.type], frame.id), { change: frame, before: partOfLine(frame, line) });
+      const name = nameOf(ANSWER_TYPES[frame.type], frame.id);
+      if (line) unanswered.set(name, { change: frame, before: partOfLine(frame, line) });
+      // Repeated after this newer change, the lost one would undo it.
+      lost.delete(name);
     }
     return isSent;
   };
