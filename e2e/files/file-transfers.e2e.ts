@@ -4,6 +4,7 @@ import { openChat } from "../support/chat";
 import { killTab } from "../support/device/crash";
 import { fileRow, heldDigest, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
+import { readyChat } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 import { recordClip } from "../support/viewer";
@@ -96,6 +97,8 @@ for (const [failure, fail] of failures) {
     await fail(gateway, () => shareFile(sender, NAME, PDF, bytes));
     await expect(stateChip(sender)).toHaveText("Ошибка", { timeout: ALL_ATTEMPTS_MS });
 
+    // Without a connection the click is refused.
+    await expect(readyChat(sender)).toBeVisible();
     await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
     expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
     for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);

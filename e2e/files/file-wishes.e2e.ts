@@ -174,6 +174,7 @@ test("a failed upload is still a failure after the list of transfers was cleared
   await expect(fileRow(page, NAME).locator(".file-chip-state")).not.toHaveText("Готово");
   gateway.dropSockets();
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+
   await openFilesPage(page);
   await page.getByRole("button", { name: "Очистить завершенные" }).click();
   await page.keyboard.press("Escape");
