@@ -66,7 +66,12 @@ test("marks only ever advance", () => {
 });
 
 test.each([
-  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: blocked", "[blocked] blocked"],
+  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: blocked", "Сообщение не отправлено: blocked"],
+  [
+    { type: "message_blocked", to: PEER_ID, reason: "blocked_by_recipient" },
+    "Сообщение не отправлено: получатель заблокировал вас",
+    "Сообщение не отправлено: получатель заблокировал вас",
+  ],
   [
     { type: "error", message: "group_post_forbidden" },
     "Ошибка: В этом чате вам запрещено писать",

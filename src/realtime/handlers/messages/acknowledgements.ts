@@ -22,6 +22,12 @@ const SEND_ERROR_TEXTS = new Map([
   ["rate_limited", "Слишком часто. Попробуйте позже"],
 ]);
 
+const BLOCK_REASONS = new Map([
+  ["not_authorized", "этого человека ещё нет в ваших контактах"],
+  ["blocked_by_recipient", "получатель заблокировал вас"],
+  ["blocked_by_sender", "вы заблокировали получателя"],
+]);
+
 function serverErrorText(code: string): string {
   return SEND_ERROR_TEXTS.get(code) ?? (code || "ошибка");
 }
@@ -59,10 +65,8 @@ export const acknowledgementHandlers = {
     delivery.onRefused(dmKey(to));
     if (!state.selfId) return;
     const reason = asText(frame.reason) || "blocked";
-    patch((current) => ({
-      ...withSystemLine(current, dmKey(to), `[blocked] ${reason}`),
-      status: `Сообщение не отправлено: ${reason}`,
-    }));
+    const status = `Сообщение не отправлено: ${BLOCK_REASONS.get(reason) ?? reason}`;
+    patch((current) => ({ ...withSystemLine(current, dmKey(to), status), status }));
   },
 
   error(frame, { state, patch, delivery }) {
