@@ -9,6 +9,7 @@ export const SHOWN_FIELDS = [
   "conn",
   "authed",
   "selfId",
+  "rosterSync",
   "friends",
   "topPeers",
   "groups",
