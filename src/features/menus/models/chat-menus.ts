@@ -13,7 +13,7 @@ const COPY_ID = item("copy_id", "Скопировать ID", "🆔");
 
 const ROOM_TEXTS = {
   group: { title: "Чат", object: "чат", profile: item("group_profile", "Профиль чата", "👥") },
-  board: { title: "Доска", object: "доску", profile: item("board_profile", "Профиль доски", "📌") },
+  board: { title: "Доска", object: "доску", profile: item("board_profile", "Профиль доски", "📢") },
 };
 
 /** The two groups that every chat's menu begins with. */
