@@ -86,7 +86,8 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
     store.once(
       (state) => state.page !== page || isListed(state),
       () => {
-        if (store.get().page === page) store.set({ page: "main", status: `${TEXTS[kind].done}: ${name}` });
+        if (store.get().page !== page) return;
+        store.set({ page: "main", mobileSidebarTab: `${kind}s`, status: `${TEXTS[kind].done}: ${name}` });
       },
     );
   }
