@@ -12,6 +12,7 @@ test.each([
   ["the mark's time when it has no id", { lastRead: { id: 0, ts: BASE_TS + 3 } }, 4, 1],
   ["nothing when only own messages follow the mark", { lastRead: { id: 5 } }, -1, 0],
   ["the contact's count before the mark", { friends: contactWith(3), lastRead: { id: 1 } }, 4, 1],
+  ["the contact's count when all was read on another device", { friends: contactWith(0), lastRead: { id: 1 } }, -1, 0],
   ["the saved anchor before all else", { savedAnchor: { msgKey: "id:1" }, friends: contactWith(2) }, 0, 3],
   ["the top of a window that starts below it", { lastRead: { id: 1 }, virtualStart: 3 }, 3, 2],
   ["nothing during a search", { lastRead: { id: 1 }, searchActive: true }, -1, 0],

@@ -38,9 +38,14 @@ function indexByAnchor({ msgs, savedAnchor }: UnreadDividerOptions): number | nu
   return savedAnchor ? firstIncomingIndex(msgs, findAnchorMessageIndex(msgs, savedAnchor)) : null;
 }
 
+/**
+ * The server counts a contact's unread messages for all of the user's devices, while the read mark is this device's own.
+ * So a count of 0 means that there are none, whatever the mark says.
+ */
 function indexByContactCount({ msgs, selected, friends }: UnreadDividerOptions): number | null {
-  const unread = selected.kind === "dm" ? friends.find(({ id }) => id === selected.id)?.unread : 0;
-  return unread ? firstIncomingIndex(msgs, Math.max(0, msgs.length - unread)) : null;
+  const contact = selected.kind === "dm" && friends.find(({ id }) => id === selected.id);
+  if (!contact) return null;
+  return contact.unread > 0 ? firstIncomingIndex(msgs, Math.max(0, msgs.length - contact.unread)) : -1;
 }
 
 /** Walks back from the newest message, so the work stops at the first one that has been read. */
