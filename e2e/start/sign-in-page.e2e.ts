@@ -1,6 +1,7 @@
 import { expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { test } from "../support/fixture";
+import { PASSWORD } from "../support/test-gateway";
 
 test("a refused sign-in keeps what was typed, and the caret where it was", async ({ anna, openApp }) => {
   const page = await openApp();
@@ -14,6 +15,24 @@ test("a refused sign-in keeps what was typed, and the caret where it was", async
   await page.keyboard.type("!");
   await expect(page.locator("#auth-pw")).toHaveValue("wron!g");
   await expect(page.getByLabel("ID или @логин")).toHaveValue(anna.id);
+});
+
+test("a connection that breaks while the user signs in leaves the form as it is", async ({
+  anna,
+  gateway,
+  openApp,
+}) => {
+  const page = await openApp();
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").fill("@anna");
+  await page.locator("#auth-pw").fill(PASSWORD);
+
+  const comeBack = gateway.goDown();
+  await expect(page.getByRole("button", { name: "Ждём соединение" })).toBeDisabled();
+  comeBack();
+  await expect(page.getByRole("button", { name: "Войти", exact: true })).toBeEnabled();
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".hdr-left")).toContainText(anna.id);
 });
 
 for (const skin of ["tolvira-modern", "velmora-exact"]) {

@@ -7,7 +7,7 @@ import { PASSWORD } from "./test-gateway";
 export async function signIn(page: Page, user: User): Promise<void> {
   const screen = signInPage(page);
   const submit = screen.locator("button[type=submit]");
-  // The client chooses the form's mode when it connects, which is also when it enables the button.
+  // The client enables the button when it has connected.
   await expect(submit).toBeEnabled();
   await screen.getByRole("button", { name: "Вход", exact: true }).click();
 

@@ -68,8 +68,10 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     resume(session);
   }
 
+  /** Leaves a form that is already shown as it is: after a reconnect the user may be in the middle of typing. */
   function askToSignIn(status: string): void {
-    store.set({ authMode: signInModeFor(store.get().authRememberedId), status });
+    const { authMode, authRememberedId } = store.get();
+    store.set({ authMode: authMode === "auto" ? signInModeFor(authRememberedId) : authMode, status });
   }
 
   /**
