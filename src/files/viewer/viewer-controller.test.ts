@@ -94,6 +94,16 @@ test("steps and deletion follow the message when the list shifts, and end when i
   expect(app.send.mock.calls).toEqual([[{ type: "message_delete", id: 13 }]]);
 });
 
+test("an album's caption stays while the user looks through its photos", async () => {
+  const lines = [incoming(1, { ...file(1), text: "Вид с перевала" }), incoming(2, file(2)), incoming(3, file(3))];
+  const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });
+  await app.open(0);
+  app.navigate("next");
+  expect(app.store.get().modal).toMatchObject({ fileId: "f2", caption: "Вид с перевала" });
+  app.openAtIndex(2);
+  expect(app.store.get().modal).toMatchObject({ fileId: "f3", caption: "Вид с перевала" });
+});
+
 test("the clicked file opens, though the chat shifted while the code of the viewer was loading", async () => {
   const lines = [2, 3].map((id) => outgoing(id + 10, file(id)));
   const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });
