@@ -75,6 +75,17 @@ test.each<[Partial<FileTransfer>, string[]]>([
 });
 
 test.each([
+  ["the message that sent it", outgoing(1), 1],
+  ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), 0],
+  ["a copy that came back", incoming(1), 0],
+])("who has accepted a file is not told by its forwarded copies: %s", (_, message, count) => {
+  const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
+  const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy: [PEER_ID] });
+  const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer] });
+  expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toHaveLength(count);
+});
+
+test.each([
   [8 * 2 ** 20, false, 1],
   [8 * 2 ** 20 + 1, false, 0],
   [1000, true, 0],

@@ -108,6 +108,7 @@ test("a renamed user redraws the lines that show the name, and no others", () =>
 });
 
 const THUMB = { url: "blob:thumb", mime: null, ts: 0, w: 4, h: 3, mediaW: null, mediaH: null };
+const htmlOf = (lines: readonly HTMLElement[]) => lines.map(({ outerHTML }) => outerHTML);
 const OFFER = { id: "f1", from: PEER_ID, name: "a.jpg", size: 10, room: null };
 const fetched = (fields: Partial<FileTransfer> = {}) => ({
   fileTransfers: [fileTransfer({ name: "a.jpg", status: "complete", url: "https://files.example/a", ...fields })],
@@ -120,17 +121,17 @@ test.each<[string, Partial<AppState>, Partial<AppState>]>([
   ["a thumbnail's size", { fileThumbs: { f1: THUMB } }, { fileThumbs: { f1: { ...THUMB, w: 900 } } }],
   ["a new address", fetched(), fetched({ url: "blob:a" })],
   ["the way that the file goes", fetched({ status: "uploading" }), fetched({ status: "downloading" })],
-  ["a receipt", fetched(), fetched({ receivedBy: ["7"] })],
+  ["a receipt", fetched({ peer: PEER_ID }), fetched({ peer: PEER_ID, receivedBy: ["7"] })],
   ["another error", fetched({ status: "error", error: "a" }), fetched({ status: "error", error: "b" })],
   ["the end of a preview", { ...fetched(), historyPreviewOnly: { [PEER_KEY]: true } }, fetched()],
 ])("a kept line follows %s, and looks like one drawn afresh", (_, before, after) => {
   const draw = openChat();
-  const msgs = [photo(1)];
-  const stale = draw(msgs, before)[1]?.outerHTML;
-  const kept = draw(msgs, after)[1]?.outerHTML;
+  const msgs = [photo(1), outgoing(2, { attachment: photo(1).attachment })];
+  const stale = htmlOf(draw(msgs, before));
+  const kept = htmlOf(draw(msgs, after));
 
-  expect(kept).not.toBe(stale);
-  expect(kept).toBe(openChat()(msgs, after)[1]?.outerHTML);
+  expect(kept).not.toEqual(stale);
+  expect(kept).toEqual(htmlOf(openChat()(msgs, after)));
 });
 
 test("progress is written into the drawn row, while a new status redraws it", () => {

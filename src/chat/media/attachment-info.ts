@@ -24,6 +24,8 @@ export interface AttachmentInfo {
   mediaW: number | null;
   mediaH: number | null;
   transfer: FileTransfer | null;
+  /** Whether the transfer sent this very message. A forwarded copy shares the file, but not its recipients. */
+  isOriginal: boolean;
   /** Only while there is no transfer. */
   offer: FileOffer | null;
   statusLine: string;
@@ -46,6 +48,10 @@ const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
 function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachment): FileTransfer | null {
   const { byLocalId, byFileId } = indexTransfers(state.fileTransfers);
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
+}
+
+function isSentBy({ kind, room, to }: ChatMessage, { peer }: FileTransfer): boolean {
+  return kind === "out" && peer === (room ?? to);
 }
 
 /** While the open chat shows only a preview of its history, it must not start downloads of its own. */
@@ -93,6 +99,7 @@ export function resolveAttachmentInfo(
     mediaW: asPositiveInteger(thumb?.mediaW),
     mediaH: asPositiveInteger(thumb?.mediaH),
     transfer,
+    isOriginal: transfer !== null && isSentBy(message, transfer),
     offer,
     statusLine: describeStatus(transfer, offer, mobileUi),
     kind,

@@ -53,8 +53,9 @@ function renderFileChips({ size, transfer, hasProgress }: AttachmentInfo, row: F
   ]);
 }
 
-function renderStatusLines({ size, statusLine, transfer }: AttachmentInfo): HTMLElement[] {
-  const listOf = (title: string, ids: readonly string[] = []) => (ids.length > 0 ? `${title}: ${ids.join(", ")}` : "");
+function renderStatusLines({ size, statusLine, transfer, isOriginal }: AttachmentInfo): HTMLElement[] {
+  const listOf = (title: string, ids: readonly string[] = []) =>
+    isOriginal && ids.length > 0 ? `${title}: ${ids.join(", ")}` : "";
   return [
     `Размер: ${formatFileSize(size)}`,
     statusLine,
