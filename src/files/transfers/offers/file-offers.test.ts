@@ -40,9 +40,10 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
   return { ...options, offers, receive };
 }
 
-test("an offer into the open chat is shown once and silently accepted", () => {
+test("an offer into the open chat is shown once, silently accepted, and its message reported as delivered", () => {
   const { store, send, receive, showToast, wishes } = setUp();
   receive({ text: "look" });
+  const answers = send.mock.calls.splice(0);
   receive({ text: "look" });
   expect(store.get()).toMatchObject({
     conversations: { [PEER_KEY]: [{ id: 7, text: "look", attachment: { fileId: "f", name: "a.pdf" } }] },
@@ -50,7 +51,9 @@ test("an offer into the open chat is shown once and silently accepted", () => {
     fileOffersIn: [],
     status: "",
   });
-  expect(send.mock.calls).toEqual([[{ type: "file_accept", file_id: "f", transport: "http" }]]);
+  const delivered = [{ type: "message_delivered_to_device", peer: PEER_ID, id: 7 }];
+  expect(answers).toEqual([delivered, [{ type: "file_accept", file_id: "f", transport: "http" }]]);
+  expect(send.mock.calls).toEqual([delivered]);
   expect(wishes.isAsked("f")).toBe(false);
   expect(showToast).not.toHaveBeenCalled();
 });
@@ -86,7 +89,7 @@ test.each([
 ] as const)(
   "an offer that this tab did not take is listed until the user chooses to %s it",
   (decision, transferStatus, status) => {
-    const { store, send, offers, receive } = setUp({}, { focused: false });
+    const { store, send, offers, receive } = setUp({ netLeader: false }, { focused: false });
     receive();
     receive();
     expect([store.get().fileOffersIn.length, send.mock.calls]).toEqual([1, []]);

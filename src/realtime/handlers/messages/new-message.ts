@@ -1,4 +1,5 @@
 import type { AppState } from "../../../core/model/app-state";
+import type { Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
 import { isSelectedDm, isSelectedRoom } from "../../../core/model/state/selected-chat";
 import { isPageHidden } from "../../../core/platform/tab-probes";
@@ -18,11 +19,15 @@ export const newMessageHandlers = {
     if (message.kind === "in") alertAbout(message, state);
     patch((current) => upsertConversationMessage(settleLiveRow(current, key, message), key, message));
     void writeHistoryCachePage(state.selfId, key, [message]);
-    // Every tab hears the message, but it has reached the device only once.
-    if (message.kind !== "in" || message.room || !message.id || !state.netLeader) return;
-    send({ type: "message_delivered_to_device", peer: message.from, id: Math.trunc(message.id) });
+    confirmArrival(message, state, send);
   },
 } satisfies FrameHandlers;
+
+/** Every tab hears the message, but it has reached the device only once. */
+export function confirmArrival({ kind, room, from, id }: ChatMessage, { netLeader }: AppState, send: Send): void {
+  if (kind !== "in" || room || !id || !netLeader) return;
+  send({ type: "message_delivered_to_device", peer: from, id: Math.trunc(id) });
+}
 
 function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state: AppState): void {
   if (state.muted.includes(room ?? from)) return;
