@@ -5,6 +5,7 @@ import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
+import { openInViewer, viewer } from "../support/viewer";
 
 const bubble = (page: Page, text: string) => page.locator(".chat-lines .msg-body", { hasText: text }).last();
 
@@ -34,15 +35,21 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
   await expect(bubble(page, "В семь")).toBeHidden();
 });
 
-test("the second click of a double click never reaches what the first has uncovered", async ({
+test("the second click of a double click steps on in the viewer, but never reaches what the first has uncovered", async ({
   anna,
   boris,
   seed,
   openAs,
 }) => {
+  for (const name of ["a.jpg", "b.jpg", "c.jpg"]) await seed.picture(boris, anna, { name });
   for (const name of ["Первое", "Второе", "Третье", "Четвёртое"])
     seed.message(boris, anna, `${name} ${"и ещё ".repeat(200)}`);
   const page = await openChatToWrite(await openAs(anna), boris);
+  await openInViewer(page, "a.jpg");
+  await viewer(page).getByText("→").first().dblclick();
+  await expect(viewer(page)).toHaveAttribute("aria-label", "c.jpg");
+  await page.keyboard.press("Escape");
+
   await page.getByRole("button", { name: "Меню чата" }).dblclick();
   await expect(menu(page)).toBeVisible();
   await page.keyboard.press("Escape");

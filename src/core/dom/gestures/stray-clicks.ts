@@ -1,8 +1,11 @@
 import { closestToTarget } from "../event-target";
 import { stopEventImmediate } from "../stop-event";
 
-/** What comes and goes as a whole, over other things or in their place. */
-const SURFACES = ".ctx-menu, .modal, .overlay, .chat-lines";
+/**
+ * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
+ * overlay stays, so that quick clicks step on.
+ */
+const SURFACES = ".ctx-menu, .modal-page .modal, .overlay, .chat-lines";
 
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
