@@ -52,9 +52,16 @@ test("a divider marks what came while nobody looked, and nothing that the reader
   await expect(line(page, "Четыре")).toBeInViewport({ timeout: 15_000 });
   await expect(page.locator(".msg-unread + .msg")).toContainText("Три");
 
-  seed.message(boris, anna, "Пять", { live: true });
-  await expect(line(page, "Пять")).toBeInViewport();
+  const { id } = seed.message(boris, anna, "Пять", { live: true });
+  await expect.poll(() => gateway.received("message_read", anna).at(-1)?.up_to_id).toBe(id);
   await expect(divider).toHaveText("Непрочитанные2");
+
+  const comeBackAgain = gateway.goDown();
+  seed.message(boris, anna, "Шесть", { unread: true });
+  comeBackAgain();
+  await expect(line(page, "Шесть")).toBeInViewport({ timeout: 15_000 });
+  await expect(page.locator(".msg-unread + .msg")).toContainText("Шесть");
+  await expect(divider).toHaveText("Непрочитанные1");
 });
 
 test("a look at a picture leaves the voice note playing and the unread divider in place", async ({

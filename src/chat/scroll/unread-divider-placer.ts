@@ -18,6 +18,11 @@ function allRead(drawn: readonly ChatMessage[]): ReadBefore {
   return { friends: [], lastRead: newest && { id: serverMessageId(newest) ?? 0 } };
 }
 
+function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | undefined): boolean {
+  const newest = msgs.findLast((message) => message.kind === "in" && serverMessageId(message) !== null);
+  return (newest?.id ?? 0) <= (lastRead?.id ?? 0);
+}
+
 /**
  * Pins the unread divider to its message, so that it stays while the read mark moves on. A preview, a stored
  * copy or the lines from before a drop may lack that message, and opening a chat already counts as reading it: until
@@ -32,7 +37,11 @@ export function createUnreadDividerPlacer(host: Element) {
     const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
     if (runtime.drawn?.key !== key) readBefore = { friends: state.friends, lastRead };
-    else if (!isComplete) readBefore ??= allRead(runtime.drawn.msgs);
+    else if (!isComplete && !readBefore) {
+      readBefore = allRead(runtime.drawn.msgs);
+      // A divider that was read past to the end is over. What was missed since then gets its own.
+      if (atEnd && isReadToEnd(runtime.drawn.msgs, lastRead)) runtime.unreadPin = null;
+    }
 
     if (runtime.unreadPin?.key !== key) runtime.unreadPin = null;
     const pin = runtime.unreadPin;
