@@ -114,6 +114,15 @@ test("a drag that ends right after a move of the window still gets its lines", (
   expect(chat.drawnRange()).toEqual([92, 115]);
 });
 
+test("the window follows the reader also after the device's clock was set back", () => {
+  const chat = scrollableChat(1000);
+  chat.scrollTo(500);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  chat.scrollTo(100);
+  vi.advanceTimersByTime(120);
+  expect(chat.drawnRange()).toEqual([92, 115]);
+});
+
 test("the stored start follows a reader who has left the bottom within the last window", () => {
   const chat = scrollableChat(1000);
   chat.scrollTo(985);

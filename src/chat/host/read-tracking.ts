@@ -46,7 +46,8 @@ export function createReadTracker(store: Store, host: HTMLElement, reports: Read
 
   function scheduleViewportReadUpdate(): void {
     const waitMs = lastUpdateAt + READ_UPDATE_GAP_MS - Date.now();
-    if (waitMs > 0) laterUpdate.scheduleOnce(waitMs);
+    // After the device's clock was set back, the last update seems to lie ahead.
+    if (waitMs > 0) laterUpdate.scheduleOnce(Math.min(waitMs, READ_UPDATE_GAP_MS));
     else readUpdate.schedule();
   }
 

@@ -57,7 +57,7 @@ export function createVirtualHistoryFeature({ store, chatHost, limits }: Virtual
       storeDrawnStart(drawn.key, target);
       return;
     }
-    if (Date.now() - lastMoveAt < MOVE_GAP_MS) {
+    if (Math.abs(Date.now() - lastMoveAt) < MOVE_GAP_MS) {
       // A drag of the scrollbar may end just now, with the reader on an empty spacer.
       heldBackMove.scheduleOnce();
       return;
