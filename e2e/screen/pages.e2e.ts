@@ -2,9 +2,11 @@ import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
+import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { sidebarTab, statusLine } from "../support/locators";
+import { line, sidebarTab, statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { openPage } from "../support/pages";
 
 const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
@@ -205,4 +207,36 @@ test("Back on a phone closes the dialog, the chat and the page on show, and only
   await page.locator('[data-action="nav-back"]').tap();
   await page.goBack();
   await expect(page).toHaveURL("about:blank");
+});
+
+test("Back ends a selection before the chat, ends no call, and closes nothing when the address gets a fragment", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Позвони");
+  await gateway.connectAs(boris);
+  const page = await openAs(anna, { phone: true, ...standInMeetingService().device });
+  const call = page.locator(".modal-call");
+  await openChat(page, boris);
+  await page.evaluate(() => {
+    location.hash = "top";
+  });
+
+  await chooseFromMenu(line(page, "Позвони"), "msg_select_toggle");
+  await expect(page.locator(".chat-selection-count")).toBeVisible();
+  await page.goBack();
+  await expect(page.locator(".chat-selection-count")).toBeHidden();
+
+  await page.getByRole("button", { name: "Аудиозвонок" }).click();
+  await expect(call).toBeVisible();
+  for (const _ of ["once", "again"]) await page.goBack();
+  await expect(call).toBeVisible();
+
+  await call.getByRole("button", { name: "Отменить" }).click();
+  await expect(line(page, "Позвони")).toBeVisible();
+  await page.goBack();
+  await expect(sidebarTab(page, "Меню")).toBeVisible();
 });

@@ -8,6 +8,7 @@ import { createSearchShareActions } from "../../features/search/search-share-act
 import { createNotifyActionsFeature } from "../../features/settings/notify-actions";
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
 import type { AppContext } from "../app-context";
+import { openChatCommands } from "../open-chat-commands";
 
 /** Loaded at idle time or on first use. Installs the gestures of the sidebar and Back, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
@@ -47,8 +48,10 @@ function installSidebarGestures({ store, layout, media, features }: AppContext):
   });
 }
 
-/** Back does what Escape does, and when only the chat is left, closes that. */
-function installBrowserBack({ store, features }: AppContext): void {
+/** Back does what Escape does. When only the chat is left, it ends the selection of messages there, or closes the chat. */
+function installBrowserBack(app: AppContext): void {
+  const { store, features } = app;
+  const { clearChatSelection } = openChatCommands(app, "chatSelectionFeature");
   const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
   const steps = {
     close_modal: features.closeModalFeature.closeModal,
@@ -56,7 +59,8 @@ function installBrowserBack({ store, features }: AppContext): void {
     close_sidebar: closeMobileSidebar,
     close_right_panel: features.pageNavigationFeature.closeRightPanel,
     set_page_main: () => features.pageNavigationFeature.setPage("main"),
-    none: features.chatTargetSelectionFeature.clearSelectedTarget,
+    none: () =>
+      store.get().chatSelection ? clearChatSelection() : features.chatTargetSelectionFeature.clearSelectedTarget(),
   };
 
   createBrowserBackFeature({

@@ -11,9 +11,14 @@ interface BrowserBackOptions {
 /** These take the place of the app, so nothing lies behind them. */
 const FULL_SCREENS = ["welcome", "auth", "logout"];
 
-function countSteps({ modal, chatSearchOpen, rightPanel, page, selected }: AppState): number {
-  const hasDialog = modal !== null && !FULL_SCREENS.includes(modal.kind);
-  return [hasDialog, chatSearchOpen, rightPanel, page !== "main", selected].filter(Boolean).length;
+function countSteps({ modal, chatSearchOpen, rightPanel, page, chatSelection, selected }: AppState): number {
+  if (modal && FULL_SCREENS.includes(modal.kind)) return 0;
+  return [modal, chatSearchOpen, rightPanel, page !== "main", chatSelection, selected].filter(Boolean).length;
+}
+
+/** How many of the app's own entries lie behind the one with this state. Null for an entry that the app has not made. */
+function entriesOf(state: unknown): number | null {
+  return asNumber(asRecord(state).steps);
 }
 
 /**
@@ -23,7 +28,7 @@ function countSteps({ modal, chatSearchOpen, rightPanel, page, selected }: AppSt
  * An entry stays when its step is undone by other means, such as a dialog's own button, and serves the next step.
  */
 export function createBrowserBackFeature({ store, stepBack }: BrowserBackOptions) {
-  let entries = entriesOf(history.state);
+  let entries = entriesOf(history.state) ?? 0;
 
   function addEntries(): void {
     const steps = countSteps(store.get());
@@ -33,27 +38,33 @@ export function createBrowserBackFeature({ store, stepBack }: BrowserBackOptions
     }
   }
 
-  function handlePopState({ state }: PopStateEvent): void {
-    const wentForward = entriesOf(state) > entries;
-    entries = entriesOf(state);
-    if (wentForward) return;
+  function goBack(reached: number): void {
     const isAtHome = countSteps(store.get()) === 0;
-    if (isAtHome) history.back();
     // A call must not end by accident.
-    else if (store.get().modal?.kind !== "call") stepBack();
-    addEntries();
+    if (!isAtHome && store.get().modal?.kind !== "call") stepBack();
+
+    // Browsers pass over entries that were added without a click or a key, so the used one is taken again, not replaced.
+    if (countSteps(store.get()) > reached) history.go(entries - reached);
+    else entries = reached;
+    if (isAtHome) history.back();
+  }
+
+  function handlePopState({ state }: PopStateEvent): void {
+    const reached = entriesOf(state);
+    if (reached === null) {
+      // Another fragment in the address has added an entry, which can serve a step as well.
+      entries += 1;
+      history.replaceState({ steps: entries }, "");
+    } else if (reached < entries) goBack(reached);
+    else entries = reached;
   }
 
   return {
     installEventListeners(): void {
+      history.replaceState({ steps: entries }, "");
       window.addEventListener("popstate", handlePopState);
       store.subscribe(addEntries);
       addEntries();
     },
   };
-}
-
-/** How many of the app's own entries lie behind the one with this state. */
-function entriesOf(state: unknown): number {
-  return asNumber(asRecord(state).steps) ?? 0;
 }
