@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { signedInStore } from "../../testing/app-store";
+import { PEER_ID } from "../../testing/messages";
 import { keepUntilResumed } from "./returning-requests";
 
 test.each([
@@ -18,4 +19,13 @@ test.each([
   store.set(outcome);
   store.set({ authed: true, selfId: "another" });
   expect(sendFrame).toHaveBeenCalledTimes(1 + expected);
+});
+
+test("a call that the caller has given up meanwhile never rings", () => {
+  const store = signedInStore({ authed: false, conn: "connecting", authMode: "auto" });
+  const sendFrame = vi.fn(() => true);
+  keepUntilResumed(store, sendFrame)({ type: "call_create", mode: "audio", local_id: "a", peer: PEER_ID });
+  store.set({ modal: null });
+  store.set({ authed: true, conn: "connected" });
+  expect(sendFrame).not.toHaveBeenCalled();
 });

@@ -1,8 +1,14 @@
+import type { AppState } from "../../core/model/app-state";
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { isResuming } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 
 const SESSION_TYPES = new Set<OutgoingFrame["type"]>(["auth", "register", "logout"]);
+
+/** The caller may have hung up meanwhile, or been told that nobody answers. Then no phone may ring. */
+function isStillWanted({ type }: OutgoingFrame, { modal }: AppState): boolean {
+  return type !== "call_create" || (modal?.kind === "call" && modal.phase === "creating");
+}
 
 /**
  * While a lost session is being resumed, the screen looks as if nothing had happened, and the user goes on. What they
@@ -13,7 +19,9 @@ export function keepUntilResumed(store: Store, sendFrame: Send): Send {
     const { selfId } = store.get();
     if (!isResuming(store.get()) || SESSION_TYPES.has(frame.type)) return sendFrame(frame, tag);
     const isSettled = () => store.get().authed || store.get().selfId !== selfId;
-    store.once(isSettled, () => store.get().selfId === selfId && sendFrame(frame, tag));
+    store.once(isSettled, () => {
+      if (store.get().selfId === selfId && isStillWanted(frame, store.get())) sendFrame(frame, tag);
+    });
     return true;
   };
 }
