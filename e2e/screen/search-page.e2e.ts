@@ -84,12 +84,13 @@ test("an accepted request makes the found user a contact at once, and their id c
   await openChat(page, boris);
   await (await gateway.connectAs(vera)).send({ type: "authz_request", to: anna.id });
   await search(page, vera.id);
-  await button(page, "Принять").click();
   const found = page.locator(".search-group-people .row");
+  await expect(found).toContainText("Вера");
+  await button(page, "Принять").click();
   await expect(found).toBeEnabled();
   await expect(button(page, "Запросить контакт")).toBeHidden();
 
-  await button(page, "Выбрать сервер").click();
+  await button(page, "Выбрать").click();
   await found.click();
   await button(page, "Переслать ID").click();
   await page.keyboard.press("Escape");

@@ -1,70 +1,75 @@
+import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, roomKey } from "../../core/model/chat-target";
-import type { UserProfile } from "../../core/model/directory";
 import type { Send } from "../../core/model/frames/gateway-message";
-import type { ChatMessage } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { getPageViewTarget } from "../../core/model/state/navigation";
-import { createChangeDetector, memoizeLast } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 
-/** A large group's members are asked about little by little, so that the user's own requests need not queue. */
-const MAX_AWAITED = 20;
+/** Many people are asked about little by little, so that the user's own requests need not queue. */
+const MAX_AT_ONCE = 10;
+const PAUSE_MS = 100;
 
-const authorsOf = memoizeLast((messages: readonly ChatMessage[] = []) => [
-  ...new Set(messages.map(({ from }) => from)),
-]);
+/** As many as a long chat draws at once. */
+const MAX_LINES = 240;
+/** Several screens full. Nobody reads the whole list of a large room. */
+const MAX_MEMBERS = 100;
+
+function authorsOnShow({ selected, conversations, historyVirtualStart }: AppState): string[] {
+  if (!selected) return [];
+  const key = conversationKey(selected);
+  const messages = conversations[key] ?? [];
+  const start = historyVirtualStart[key] ?? 0;
+  // The end as well: no start is known of a chat that was never scrolled, or that is read from its first message.
+  return [...messages.slice(start, start + MAX_LINES), ...messages.slice(-MAX_LINES)].map(({ from }) => from);
+}
 
 function peopleOnShow(state: AppState): string[] {
-  const { conversations, selected, groups, boards } = state;
-  const viewed = getPageViewTarget(state) ?? state.rightPanel;
+  const rooms = [...state.groups, ...state.boards];
+  const viewedId = (getPageViewTarget(state) ?? state.rightPanel)?.id;
+  const viewed = rooms.find(({ id }) => id === viewedId);
   const requests = [state.pendingGroupInvites, state.pendingBoardInvites, state.pendingGroupJoinRequests].flat();
   return [
     ...state.pendingIn,
     ...state.pendingOut,
     ...requests.map(({ from }) => from),
     ...state.searchResults.flatMap(({ id, group, board }) => (group || board ? [] : id)),
-    ...authorsOf(selected ? conversations[conversationKey(selected)] : undefined),
+    ...authorsOnShow(state),
     // The sidebar shows who wrote last.
-    ...[...groups, ...boards].flatMap(({ id }) => conversations[roomKey(id)]?.at(-1)?.from ?? []),
-    ...(groups.find(({ id }) => id === viewed?.id)?.members ?? []),
+    ...rooms.flatMap(({ id }) => state.conversations[roomKey(id)]?.at(-1)?.from ?? []),
+    viewed?.owner_id ?? "",
+    ...(viewed?.members ?? []).slice(0, MAX_MEMBERS),
   ];
 }
 
 /**
  * The server names only the user's contacts by itself. Anybody else on show, such as a stranger who asks to become one
- * or a member of a group, would be a mere number. So the client asks who they are, once per sign-in.
+ * or a member of a group, would be a mere number. So the client asks who they are.
  */
 export function createUnknownPeopleFeature({ store, send }: { store: Store; send: Send }) {
-  const hasChanged = createChangeDetector();
-  /** Who was asked about, with the profile known until then: an answer always puts a new one in its place. */
-  const asked = new Map<string, UserProfile | undefined>();
+  const asked = new Set<string>();
+  const turn = createDebouncer(askWhoTheyAre, PAUSE_MS);
 
   function askWhoTheyAre(): void {
     const state = store.get();
-    const { profiles, friends, selfId } = state;
-    const online = isSignedInAndConnected(state);
-    const { conversations, selected, groups, page, rightPanel, searchResults, pendingIn, pendingOut } = state;
-    const lists = [conversations, selected, groups, page, rightPanel, searchResults, pendingIn, pendingOut];
-    if (!hasChanged(online, profiles, friends, ...lists)) return;
-    if (!online) {
+    if (!isSignedInAndConnected(state)) {
+      // Answers may have been lost with the connection.
       asked.clear();
       return;
     }
-
-    const known = new Set(["", selfId, ...friends.map(({ id }) => id), ...asked.keys()]);
-    const unknown = new Set(peopleOnShow(state).filter((id) => !known.has(id)));
-    const awaited = [...asked].filter(([id, before]) => profiles[id] === before).length;
-    for (const id of [...unknown].slice(0, Math.max(0, MAX_AWAITED - awaited))) {
-      asked.set(id, profiles[id]);
+    const isUnknown = (id: string) => id && state.profiles[id]?.display_name === undefined && !asked.has(id);
+    const unknown = [...new Set(peopleOnShow(state).filter(isUnknown))];
+    for (const id of unknown.slice(0, MAX_AT_ONCE)) {
+      asked.add(id);
       send({ type: "profile_get", id });
     }
+    if (unknown.length > MAX_AT_ONCE) turn.schedule();
   }
 
   return {
     installEventListeners(): void {
-      store.subscribe(askWhoTheyAre);
-      askWhoTheyAre();
+      store.subscribe(() => turn.scheduleOnce());
+      turn.schedule();
     },
   };
 }
