@@ -103,11 +103,17 @@ export function reactionAfterPick(message: ChatMessage | undefined, picked: stri
   return message?.reactions?.mine === picked ? null : picked;
 }
 
+/** What this device has called a message, or the file that it carries, since before the server gave it an id. */
+function localIdOf({ localId, attachment }: ChatMessage): string | undefined {
+  return localId ?? (attachment?.kind === "file" ? attachment.localId : undefined);
+}
+
 /** Where a message stands now, whatever was added, removed or confirmed since it was picked; -1 when it is gone. */
 export function findSameMessage(lines: readonly ChatMessage[], message: ChatMessage): number {
   const id = serverMessageId(message);
   if (id !== null) return lines.findIndex((line) => line.id === id);
-  return lines.findIndex((line) => (message.localId ? line.localId === message.localId : line === message));
+  const localId = localIdOf(message);
+  return lines.findIndex((line) => (localId ? localIdOf(line) === localId : line === message));
 }
 
 /** A "queued" line with a server id is one that the server holds for an offline contact. */

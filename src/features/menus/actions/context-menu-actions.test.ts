@@ -13,6 +13,7 @@ import { translatorLink } from "./message/translator-link";
 
 const CONTACT = { kind: "dm", id: PEER_ID } as const;
 const TOOLS = { kind: "sidebar_tools", id: "main" } as const;
+const FILE = { kind: "file", name: "a.jpg", size: 1, localId: "ft-1" } as const;
 const line = (index: number) => ({ kind: "message", id: String(index) }) as const;
 const chatOf = (...lines: ChatMessage[]) => ({ conversations: { [PEER_KEY]: lines } });
 
@@ -67,6 +68,12 @@ describe("a message's menu", () => {
       "the server confirms it",
       unsent("a"),
       [outgoing(5), outgoing(8, { localId: "a" })],
+      [{ type: "message_delete", id: 8 }],
+    ],
+    [
+      "the server accepts its file",
+      unsent("", { localId: undefined, attachment: FILE }),
+      [outgoing(5), outgoing(8, { attachment: { ...FILE, fileId: "f1" } })],
       [{ type: "message_delete", id: 8 }],
     ],
     ["it is deleted elsewhere", stored, [outgoing(9)], []],
