@@ -3,7 +3,8 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { asRecord } from "../../core/readers";
 import { normalizeChatFolders } from "./chat-folders";
 import { normalizeArchivedList, normalizePins } from "./chat-lists";
-import { createFieldStore } from "./user-store";
+import { mergeEdits } from "./merge-edits";
+import { createUserStore } from "./user-store";
 
 /** A dead connection is noticed by then. */
 const DOUBTFUL_MS = 60_000;
@@ -18,22 +19,42 @@ export function readChatPrefs(value: unknown) {
   };
 }
 
-/** What each user has arranged while the server could not hear of it. */
-const unsentPrefs = createFieldStore<ChatPrefs>({
-  keyPrefix: "tolvira_unsent_prefs_v1",
-  version: 1,
-  field: "prefs",
-  normalize: readChatPrefs,
-});
-
-export function keepUnsentPrefs(userId: string, values: ChatPrefs): void {
-  unsentPrefs.save(userId, { ...unsentPrefs.load(userId), ...values });
+interface UnsentPrefs {
+  prefs: ChatPrefs;
+  /** What the server had before. Whatever differs from it in `prefs` is what the user has changed here. */
+  before: ChatPrefs;
 }
 
+/** What each user has arranged while the server could not hear of it. */
+const unsentPrefs = createUserStore<UnsentPrefs>({
+  keyPrefix: "tolvira_unsent_prefs_v1",
+  version: 1,
+  read: ({ prefs, before }) => ({ prefs: readChatPrefs(prefs), before: readChatPrefs(before) }),
+  write: ({ prefs, before }) => (Object.keys(prefs).length > 0 ? { prefs, before } : null),
+});
+
+/** The server's copy, as it was last told. */
+let onServer: ChatPrefs = {};
+
+export function noteServerPrefs(frame: unknown): void {
+  onServer = readChatPrefs(frame);
+}
+
+export function keepUnsentPrefs(userId: string, values: ChatPrefs): void {
+  const { prefs, before } = unsentPrefs.load(userId);
+  unsentPrefs.save(userId, { prefs: { ...prefs, ...values }, before: { ...onServer, ...before } });
+}
+
+/** What is unsent, joined with what another device may have arranged on the server meanwhile. */
 export function takeUnsentPrefs(userId: string): ChatPrefs {
-  const values = unsentPrefs.load(userId);
-  unsentPrefs.save(userId, {});
-  return values;
+  const { prefs, before } = unsentPrefs.load(userId);
+  unsentPrefs.save(userId, { prefs: {}, before: {} });
+  const [known, theirs] = [asRecord(before), asRecord(onServer)];
+  const joined = Object.entries(prefs).map(([part, mine]) => [
+    part,
+    part in known && part in theirs ? mergeEdits(known[part], mine, theirs[part]) : mine,
+  ]);
+  return readChatPrefs(Object.fromEntries(joined));
 }
 
 /** When the present connection was last given each part, by its name in the frame. */

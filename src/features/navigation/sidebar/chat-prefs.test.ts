@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { PEER_KEY } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
-import { onChatPrefsDisconnect, setPinnedChats } from "./chat-prefs";
+import { onChatPrefsDisconnect, publishChatFolders, setPinnedChats } from "./chat-prefs";
 
 test("a tab without the connection leaves the server's arrangement to the one that has it", () => {
   const { store, receive } = signedIn({ netLeader: false, pinned: [PEER_KEY] });
@@ -43,4 +43,27 @@ test.each([
   onChatPrefsDisconnect(store, { isLoss });
   receive({ type: "prefs", chat_pins: ["dm:old"] });
   expect(store.get().pinned).toEqual(pinned);
+});
+
+test.each([
+  ["was away", { conn: "disconnected" } as const],
+  ["had its last change in doubt", {}],
+])("what another device has arranged while this one %s stays, beside this one's changes", (_, offline) => {
+  const { store, sent, receive, send } = signedIn();
+  const folder = (id: string) => ({ id, title: id, include: [], exclude: [] });
+  const [work, family] = [folder("work"), folder("family")];
+  const arrangement = (folders: object[], active = "all") => ({ v: 1, active, folders });
+  receive({ type: "prefs", chat_pins: ["dm:a", "dm:b"], chat_folders: arrangement([work]) });
+
+  store.set(offline);
+  setPinnedChats({ store, send }, [PEER_KEY, "dm:a"]);
+  store.set({ sidebarFolderId: "work" });
+  publishChatFolders({ store, send });
+  onChatPrefsDisconnect(store, { isLoss: true });
+  store.set({ conn: "connected" });
+
+  receive({ type: "prefs", chat_pins: ["dm:c", "dm:a", "dm:b"], chat_folders: arrangement([work, family]) });
+  const values = { chat_pins: [PEER_KEY, "dm:c", "dm:a"], chat_folders: arrangement([work, family], "work") };
+  expect(sent.at(-1)).toEqual({ type: "prefs_set", values });
+  expect(store.get()).toMatchObject({ pinned: values.chat_pins, chatFolders: [work, family] });
 });

@@ -6,7 +6,7 @@ import { asNumber, asRecord, asTextList, type UnknownRecord } from "../../../cor
 import { applyChatFoldersFromSource, normalizeChatFolders } from "../../../persistence/stores/chat-folders";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { joinReadMarks, saveLastReadForUser } from "../../../persistence/stores/last-read";
-import { readChatPrefs, sendPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
+import { noteServerPrefs, readChatPrefs, sendPrefs, takeUnsentPrefs } from "../../../persistence/stores/unsent-prefs";
 import type { FrameHandlers } from "../frame-handlers";
 import { stampRosterSync } from "./roster";
 
@@ -21,10 +21,11 @@ export const chatPrefsHandlers = {
       blockedBy: asTextList(frame.blocked_by),
     };
     context.patch((state) => stampRosterSync({ ...state, ...lists }));
+    noteServerPrefs(frame);
     // Only the tab that owns the socket settles the differences with the server. The other tabs read the result from
     // the device's storage.
     if (!context.state.netLeader) return;
-    // What the user has arranged while offline is newer than the server's copy, so it wins and is sent to the server.
+    // What the user has arranged while offline is joined with the server's copy, and sent to the server.
     const unsent = takeUnsentPrefs(context.state.selfId ?? "");
     context.patch((state) => adoptChatPrefs(state, { ...frame, ...unsent }));
     const values = { ...localPrefsToOffer(frame, context.state), ...unsent };
