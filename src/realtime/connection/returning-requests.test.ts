@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { Send } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
 import { PEER_ID } from "../../testing/messages";
 import { keepUntilResumed } from "./returning-requests";
@@ -28,4 +29,16 @@ test("a call that the caller has given up meanwhile never rings", () => {
   store.set({ modal: null });
   store.set({ authed: true, conn: "connected" });
   expect(sendFrame).not.toHaveBeenCalled();
+});
+
+test("after an outage a chat is not cleared any more, but an edit is made", () => {
+  vi.useFakeTimers();
+  const store = signedInStore({ authed: false, conn: "connecting", authMode: "auto" });
+  const sendFrame = vi.fn<Send>(() => true);
+  const send = keepUntilResumed(store, sendFrame);
+  send({ type: "chat_clear", peer: PEER_ID });
+  send({ type: "message_edit", id: 1, text: "a" });
+  vi.advanceTimersByTime(60_000);
+  store.set({ authed: true, conn: "connected" });
+  expect(sendFrame.mock.calls.map(([{ type }]) => type)).toEqual(["message_edit"]);
 });

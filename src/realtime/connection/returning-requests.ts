@@ -5,9 +5,14 @@ import type { Store } from "../../core/store";
 
 const SESSION_TYPES = new Set<OutgoingFrame["type"]>(["auth", "register", "logout"]);
 
-/** The caller may have hung up meanwhile, or been told that nobody answers. Then no phone may ring. */
-function isStillWanted({ type }: OutgoingFrame, { modal }: AppState): boolean {
-  return type !== "call_create" || (modal?.kind === "call" && modal.phase === "creating");
+const CLEARING_TYPES = new Set<OutgoingFrame["type"]>(["chat_clear", "room_clear"]);
+const MAX_CLEARING_WAIT_MS = 10_000;
+
+function isStillWanted({ type }: OutgoingFrame, waitedMs: number, { modal }: AppState): boolean {
+  // The caller may have hung up meanwhile, or been told that nobody answers. Then no phone may ring.
+  if (type === "call_create") return modal?.kind === "call" && modal.phase === "creating";
+  // After an outage, a chat would also lose what has come in since and nobody has read.
+  return !CLEARING_TYPES.has(type) || waitedMs < MAX_CLEARING_WAIT_MS;
 }
 
 /**
@@ -18,9 +23,11 @@ export function keepUntilResumed(store: Store, sendFrame: Send): Send {
   return (frame, tag) => {
     const { selfId } = store.get();
     if (!isResuming(store.get()) || SESSION_TYPES.has(frame.type)) return sendFrame(frame, tag);
+    const askedAt = Date.now();
     const isSettled = () => store.get().authed || store.get().selfId !== selfId;
     store.once(isSettled, () => {
-      if (store.get().selfId === selfId && isStillWanted(frame, store.get())) sendFrame(frame, tag);
+      if (store.get().selfId === selfId && isStillWanted(frame, Date.now() - askedAt, store.get()))
+        sendFrame(frame, tag);
     });
     return true;
   };
