@@ -57,6 +57,16 @@ test.each([
   expect(isCut()).toBe(false);
 });
 
+test.each([
+  ["Нет соединения: code=1006", "Нет соединения: code=1006"],
+  ["Скопировано", "Нет соединения · Скопировано"],
+  ["", "Нет соединения"],
+])("in an outage, the status «%s» is shown as «%s»", (status, shown) => {
+  const { draw, texts } = mount();
+  draw({ status, isOutage: true });
+  expect(texts(".hdr-status")).toEqual([shown]);
+});
+
 test("a toast offers two actions at most, and never its dismissal", () => {
   const { draw, texts } = mount();
   const actions = ["dismiss", "a", "b", "c"].map((id) => ({ id, label: id }));

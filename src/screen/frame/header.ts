@@ -1,5 +1,7 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
+import { joinDetails } from "../../core/format/details";
+import { NO_CONNECTION } from "../../core/guards";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
@@ -76,12 +78,15 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
 
   return (state, { showAuthButton, showCallActions, showChatMenu }) => {
     // The buttons of a toast would say nothing without its question, so a newer status waits for their answer.
-    const text = state.toast?.actions.length ? state.toast.message : state.status;
-    const toastKind = state.toast?.message === text ? state.toast.kind : null;
+    const news = state.toast?.actions.length ? state.toast.message : state.status;
+    const toastKind = state.toast?.message === news ? state.toast.kind : null;
+    // Nothing else on the screen tells of an outage, so other news must not take its place for good.
+    const isUntold = state.isOutage && !news.includes(NO_CONNECTION);
+    const text = isUntold ? joinDetails(NO_CONNECTION, news) : news;
     setText(status, text);
     setAttribute(status, "title", text || null);
     setAttribute(status, "data-toast", toastKind);
-    status.classList.toggle("hdr-status-routine", !toastKind && isRoutineStatus(text));
+    status.classList.toggle("hdr-status-routine", !toastKind && isRoutineStatus(news));
 
     const shownCalls = showCallActions ? calls : [];
     for (const button of shownCalls) setDisabled(button, !canStartCall(state));
