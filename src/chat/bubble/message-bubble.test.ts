@@ -88,14 +88,16 @@ test.each<[Partial<FileTransfer>, string[]]>([
 });
 
 test.each([
-  ["the message that sent it", outgoing(1), 1],
-  ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), 0],
-  ["a copy that came back", incoming(1), 0],
-])("who has accepted a file is not told by its forwarded copies: %s", (_, message, count) => {
+  ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
+  ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],
+  ["a copy in a room", outgoing(1, { room: "g-1" }), []],
+  ["a copy that came back", incoming(1), []],
+])("a message names only its own recipients among those who have accepted the file: %s", (_, message, lines) => {
   const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
-  const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy: [PEER_ID] });
+  const acceptedBy = [PEER_ID, "300-000-003"];
+  const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy });
   const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer] });
-  expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toHaveLength(count);
+  expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toEqual(lines);
 });
 
 test.each([

@@ -121,7 +121,7 @@ test.each<[string, Partial<AppState>, Partial<AppState>]>([
   ["a thumbnail's size", { fileThumbs: { f1: THUMB } }, { fileThumbs: { f1: { ...THUMB, w: 900 } } }],
   ["a new address", fetched(), fetched({ url: "blob:a" })],
   ["the way that the file goes", fetched({ status: "uploading" }), fetched({ status: "downloading" })],
-  ["a receipt", fetched({ peer: PEER_ID }), fetched({ peer: PEER_ID, receivedBy: ["7"] })],
+  ["a receipt", fetched(), fetched({ receivedBy: [PEER_ID] })],
   ["another error", fetched({ status: "error", error: "a" }), fetched({ status: "error", error: "b" })],
   ["the end of a preview", { ...fetched(), historyPreviewOnly: { [PEER_KEY]: true } }, fetched()],
 ])("a kept line follows %s, and looks like one drawn afresh", (_, before, after) => {

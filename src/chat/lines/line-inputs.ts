@@ -14,8 +14,7 @@ function userInputs({ id, name, handle }: Sender): unknown[] {
 
 /** Without the transfer's progress, which is written into the drawn line instead. */
 function fileInputs({ transfer, offer, ...plain }: AttachmentInfo): unknown[] {
-  const receipts = [transfer?.acceptedBy?.join(), transfer?.receivedBy?.join()];
-  return [...Object.values(plain), offer?.id, transfer?.localId, transfer?.status, ...receipts];
+  return [...Object.values(plain), offer?.id, transfer?.localId, transfer?.status];
 }
 
 export function messageInputs(state: AppState, message: ChatMessage, info: AttachmentInfo | null): unknown[] {

@@ -24,8 +24,9 @@ export interface AttachmentInfo {
   mediaW: number | null;
   mediaH: number | null;
   transfer: FileTransfer | null;
-  /** Whether the transfer sent this very message. A forwarded copy shares the file, but not its recipients. */
-  isOriginal: boolean;
+  /** The recipients of this very message: a forwarded copy shares the file, but has others. */
+  acceptedBy: string;
+  receivedBy: string;
   /** Only while there is no transfer. */
   offer: FileOffer | null;
   statusLine: string;
@@ -50,8 +51,8 @@ function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachme
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
 }
 
-function isSentBy({ kind, room, to }: ChatMessage, { peer }: FileTransfer): boolean {
-  return kind === "out" && peer === (room ?? to);
+function listRecipients(userIds: string[] = [], { kind, room, to }: ChatMessage, transfer: FileTransfer | null) {
+  return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to)).join(", ");
 }
 
 /** While the open chat shows only a preview of its history, it must not start downloads of its own. */
@@ -99,7 +100,8 @@ export function resolveAttachmentInfo(
     mediaW: asPositiveInteger(thumb?.mediaW),
     mediaH: asPositiveInteger(thumb?.mediaH),
     transfer,
-    isOriginal: transfer !== null && isSentBy(message, transfer),
+    acceptedBy: listRecipients(transfer?.acceptedBy, message, transfer),
+    receivedBy: listRecipients(transfer?.receivedBy, message, transfer),
     offer,
     statusLine: describeStatus(transfer, offer, mobileUi),
     kind,

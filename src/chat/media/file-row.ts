@@ -53,14 +53,12 @@ function renderFileChips({ size, transfer, hasProgress }: AttachmentInfo, row: F
   ]);
 }
 
-function renderStatusLines({ size, statusLine, transfer, isOriginal }: AttachmentInfo): HTMLElement[] {
-  const listOf = (title: string, ids: readonly string[] = []) =>
-    isOriginal && ids.length > 0 ? `${title}: ${ids.join(", ")}` : "";
+function renderStatusLines({ size, statusLine, acceptedBy, receivedBy }: AttachmentInfo): HTMLElement[] {
   return [
     `Размер: ${formatFileSize(size)}`,
     statusLine,
-    listOf("Приняли", transfer?.acceptedBy),
-    listOf("Получили", transfer?.receivedBy),
+    acceptedBy && `Приняли: ${acceptedBy}`,
+    receivedBy && `Получили: ${receivedBy}`,
   ]
     .filter(Boolean)
     .map((line) => buildElement("div", { class: "file-meta" }, [line]));
