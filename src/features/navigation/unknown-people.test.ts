@@ -35,7 +35,6 @@ test("of a large group, only the people on show are asked about, once for each c
   expect(send).toHaveBeenCalledTimes(asked.size);
 
   store.set({ conn: "disconnected" });
-  vi.runAllTimers();
   store.set({ conn: "connected", rightPanel: null, selected: null });
   vi.runAllTimers();
   // The group's row still names its last author.

@@ -52,11 +52,7 @@ export function createUnknownPeopleFeature({ store, send }: { store: Store; send
 
   function askWhoTheyAre(): void {
     const state = store.get();
-    if (!isSignedInAndConnected(state)) {
-      // Answers may have been lost with the connection.
-      asked.clear();
-      return;
-    }
+    if (!isSignedInAndConnected(state)) return;
     const isUnknown = (id: string) => id && state.profiles[id]?.display_name === undefined && !asked.has(id);
     const unknown = [...new Set(peopleOnShow(state).filter(isUnknown))];
     for (const id of unknown.slice(0, MAX_AT_ONCE)) {
@@ -68,7 +64,11 @@ export function createUnknownPeopleFeature({ store, send }: { store: Store; send
 
   return {
     installEventListeners(): void {
-      store.subscribe(() => turn.scheduleOnce());
+      store.subscribe(() => {
+        // Answers may have been lost with the connection, which can be back before the next turn.
+        if (!isSignedInAndConnected(store.get())) asked.clear();
+        turn.scheduleOnce();
+      });
       turn.schedule();
     },
   };
