@@ -155,6 +155,17 @@ test("a loaded chat that is opened before its catch-up gets the divider at the m
   }
 });
 
+test("a chat that is opened before the server has told of its unread messages still gets their divider", () => {
+  const friend = { id: PEER_ID, online: true, unread: 0, last_seen_at: null };
+  const chat = openChat(series(6), { friends: [friend], selected: null, lastRead: { [PEER_KEY]: { id: 6 } } });
+  chat.store.set((state) => withAllHistoryPending(patchHistorySync(state, PEER_KEY, confirmedNow())));
+  chat.store.set({ selected: { kind: "dm", id: PEER_ID } });
+  chat.store.set({ friends: [{ ...friend, unread: 3 }] });
+  const conversations = { [PEER_KEY]: series(9) };
+  chat.store.set((state) => patchHistorySync({ ...state, conversations }, PEER_KEY, confirmedNow()));
+  expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
+});
+
 test("messages missed in a drop get a divider of their own, though the last one before it was not yet reported", () => {
   const friend = { id: PEER_ID, online: true, unread: 1, last_seen_at: null };
   const chat = openChat(series(5), { lastRead: { [PEER_KEY]: { id: 5 } } });

@@ -36,8 +36,12 @@ export function createUnreadDividerPlacer(host: Element) {
     const { state, key, target, msgs, searchActive, history } = view;
     const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
+    const countIn = (friends: readonly FriendEntry[]) => friends.find(({ id }) => id === target.id)?.unread;
     if (runtime.drawn?.key !== key) readBefore = { friends: state.friends, lastRead };
-    else if (!isComplete && !readBefore) {
+    else if (readBefore && (countIn(state.friends) ?? 0) > (countIn(readBefore.friends) ?? Number.POSITIVE_INFINITY)) {
+      // The chat was opened before the server had told of what was missed.
+      readBefore = { ...readBefore, friends: state.friends };
+    } else if (!isComplete && !readBefore) {
       readBefore = allRead(runtime.drawn.msgs);
       // A divider that was read past to the end is over. What was missed since then gets its own.
       if (atEnd && isReadToEnd(runtime.drawn.msgs, lastRead)) runtime.unreadPin = null;
