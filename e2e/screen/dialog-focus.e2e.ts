@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { chatRow, line } from "../support/locators";
+import { chatRow, line, sidebarTab } from "../support/locators";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
 import { viewer } from "../support/viewer";
 
@@ -74,6 +74,13 @@ test("after a dialog, a page or the emoji picker the user types on in the field 
   await page.keyboard.press("Escape");
   await page.keyboard.type("и");
   await expect(filter).toHaveValue("Бори");
+});
+
+test("after a double click on the button that opens a page the user types into the page", async ({ anna, openAs }) => {
+  const page = await openAs(anna);
+  await sidebarTab(page, "Группы").click();
+  await page.getByRole("button", { name: "Создать группу" }).dblclick();
+  await expect(page.locator("#group-name")).toBeFocused();
 });
 
 test("a control that was used by keyboard gets the focus back, and on a phone no keyboard rises", async ({

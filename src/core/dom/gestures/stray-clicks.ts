@@ -10,14 +10,21 @@ const SURFACES = ".ctx-menu, .modal-page .modal, .overlay, .chat-lines";
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
  * double click then falls on whatever has come to light there, and would answer another message or open its link.
+ *
+ * A button that opens a page stays. Its second press must not take the focus back from the page's field.
  */
 export function ignoreStrayClicks(): void {
   let pressed: Element | null = null;
 
   function check(event: MouseEvent): void {
     const surface = closestToTarget(event, SURFACES);
-    if (event.detail > 1 && surface !== pressed) stopEventImmediate(event);
-    else if (event.type === "mousedown") pressed = surface;
+    const isRepeated = event.detail > 1;
+    if (isRepeated && surface !== pressed) {
+      stopEventImmediate(event);
+    } else if (event.type === "mousedown") {
+      pressed = surface;
+      if (isRepeated && closestToTarget(event, "button")) event.preventDefault();
+    }
   }
 
   for (const type of ["mousedown", "click", "dblclick"] as const) window.addEventListener(type, check, true);
