@@ -1,4 +1,5 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { getSenderLabel } from "../../core/format/labels";
 import { requireOnline, requireSent } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
@@ -39,7 +40,7 @@ export function createAnswerActions(options: AnswerActionOptions) {
 
   function block(peer: string): void {
     if (!requireOnline(store) || !requireSent(store, send, { type: "block_set", peer, value: true })) return;
-    showToast(`Заблокировано: ${peer}`, { kind: "warn" });
+    showToast(`Заблокировано: ${getSenderLabel(store.get(), peer)}`, { kind: "warn" });
   }
 
   function blockAndDecline(name: string, findInviter: (id: string) => string | undefined, decline: AnswerById) {

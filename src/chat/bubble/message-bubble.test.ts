@@ -129,14 +129,19 @@ test.each<[string, Partial<ChatMessage>]>([
 });
 
 test("an invitation is a card whose answers name the room", () => {
-  const room = { groupId: "77", from: "", name: null, handle: "team", description: null, rules: null };
+  const room = { groupId: "77", from: PEER_ID, name: null, handle: "team", description: null, rules: null };
   const attachment = { kind: "action", payload: { kind: "group_invite", ...room } } as const;
-  const { all, texts } = draw(incoming(1, { kind: "sys", text: "", attachment }));
+  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
+  const { all, texts } = draw(incoming(1, { kind: "sys", text: "", attachment }), { profiles });
 
   expect(texts(".invite-title, .invite-meta-line, .invite-empty").join("|")).toBe(
-    "Приглашение в чат|Чат: @team|Описание и правила не указаны",
+    "Приглашение в чат|Чат: @team|От: Вера|Описание и правила не указаны",
   );
   expect(all("button").map(({ dataset }) => ({ ...dataset }))).toEqual(
-    ["accept", "decline", "block"].map((answer) => ({ action: `group-invite-${answer}`, groupId: "77" })),
+    ["accept", "decline", "block"].map((answer) => ({
+      action: `group-invite-${answer}`,
+      groupId: "77",
+      from: PEER_ID,
+    })),
   );
 });

@@ -4,8 +4,10 @@ import { sysMessageSurface } from "../surfaces";
 import { renderSysMessageBody } from "./system-body";
 
 /** Complete as drawn; the surface only turns invitations into cards. */
-export function mountSysMessage(message: ChatMessage): HTMLElement {
+export function mountSysMessage(message: ChatMessage, sender: string): HTMLElement {
   const mount = buildElement("div", { class: "msg msg-sys" }, [renderSysMessageBody(message)]);
-  sysMessageSurface.mount(mount, { draw: (surface) => surface.renderDeferredSysMessageSurface({ mount, message }) });
+  sysMessageSurface.mount(mount, {
+    draw: (surface) => surface.renderDeferredSysMessageSurface({ mount, message, sender }),
+  });
   return mount;
 }

@@ -172,11 +172,11 @@ describe.each([
     line: "Запрос отклонён: Вера",
   },
   {
-    offer: { type: "board_invite", from: "a", board_id: "b" },
+    offer: { type: "board_invite", from: "a", board_id: "b", name: "Новости" },
     answer: (commands: Commands) => commands.joinBoardFromInvite("b"),
     frame: { type: "board_invite_response", board_id: "b", accept: true },
-    after: { pendingBoardInvites: [], status: "Вступление в доску: b" },
-    line: "Приглашение принято: b",
+    after: { pendingBoardInvites: [], status: "Вступление в доску: Новости" },
+    line: "Приглашение принято: Новости",
   },
 ])("the answer $frame.type", ({ offer, answer, frame, after, line }) => {
   test("settles its line at once", () => {

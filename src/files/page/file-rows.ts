@@ -165,7 +165,7 @@ export function renderOfferRow(state: AppState, offer: FileOffer, answers: Offer
     badge: fileBadge(name, null),
     className: "file-row-offer",
     status: { text: "Новое", className: "idle" },
-    meta: [metaLine(`От: ${from || UNKNOWN_PEER}`), room && metaLine(roomLabel(state, room)), sizeLine(size)],
+    meta: [metaLine(`От: ${filesPeerName(state, from)}`), room && metaLine(roomLabel(state, room)), sizeLine(size)],
     actions: [
       buildButton(`${ACTION} btn-primary file-action-accept`, "Принять", () => answers.onFileOfferAccept(id)),
       buildButton(`${ACTION} btn-danger file-action-reject`, "Отклонить", () => answers.onFileOfferReject(id)),

@@ -24,8 +24,9 @@ export function describeRequestAnswer(state: AppState, peer: string, accept: boo
 /** The user is not in the room yet, so only the invitation tells its name. */
 export function describeInviteAnswer(state: AppState, kind: RoomKind, roomId: string, accept: boolean) {
   const name = invitesTo(state, kind, roomId)[0]?.name?.trim() || roomId;
+  const joining = kind === "group" ? "Принято приглашение" : "Вступление в доску";
   return accept
-    ? { line: `Приглашение принято: ${name}`, status: `Принято приглашение: ${name}` }
+    ? { line: `Приглашение принято: ${name}`, status: `${joining}: ${name}` }
     : { line: `Приглашение отклонено: ${name}`, status: `Отклонено приглашение: ${name}` };
 }
 

@@ -20,10 +20,9 @@ export function createRoomInviteResponsesFeature(services: RequestServices) {
   }
 
   function answerBoardInvite(boardId: string, accept: boolean): void {
-    const texts = describeInviteAnswer(services.store.get(), "board", boardId, accept);
-    const status = accept ? `Вступление в доску: ${boardId}` : texts.status;
+    const { line, status } = describeInviteAnswer(services.store.get(), "board", boardId, accept);
     sendAnswer(services, { type: "board_invite_response", board_id: boardId, accept }, status, (state) =>
-      settleRoomInvites(state, "board", boardId, texts.line),
+      settleRoomInvites(state, "board", boardId, line),
     );
   }
 

@@ -23,7 +23,7 @@ const SEND_ERROR_TEXTS = new Map([
 ]);
 
 const BLOCK_REASONS = new Map([
-  ["not_authorized", "этого человека ещё нет в ваших контактах"],
+  ["not_authorized", "этого человека нет в ваших контактах"],
   ["blocked_by_recipient", "получатель заблокировал вас"],
   ["blocked_by_sender", "вы заблокировали получателя"],
 ]);

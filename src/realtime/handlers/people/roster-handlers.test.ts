@@ -69,22 +69,22 @@ test("room read marks only rise", () => {
 test.each([
   [
     { type: "mute_set_result", ok: true, value: true },
-    { muted: ["a"], status: "Заглушено: a" },
+    { muted: ["a"], status: "Заглушено: Вера" },
   ],
   [
     { type: "block_set_result", ok: true, value: false },
-    { blocked: [], status: "Разблокировано: a" },
+    { blocked: [], status: "Разблокировано: Вера" },
   ],
   [
     { type: "block_set_result", ok: false },
-    { blocked: ["a"], status: "Не удалось изменить блокировку: a" },
+    { blocked: ["a"], status: "Не удалось изменить блокировку: Вера" },
   ],
   [
     { type: "blocked_by_update", value: true },
-    { blockedBy: ["a"], status: "Вы заблокированы пользователем: a" },
+    { blockedBy: ["a"], status: "Вы заблокированы пользователем: Вера" },
   ],
 ])("%j gives %j", (frame, expected) => {
-  const { store, receive } = signedIn({ blocked: ["a"] });
+  const { store, receive } = signedIn({ blocked: ["a"], profiles: { a: { id: "a", display_name: "Вера" } } });
   receive({ ...frame, peer: "a" });
   expect(store.get()).toMatchObject(expected);
 });

@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
@@ -40,9 +41,10 @@ export const rosterHandlers = {
   },
 
   // The list itself follows with the next roster.
-  friend_remove_result(frame, { patch }) {
+  friend_remove_result(frame, { state, patch }) {
     const peer = asText(frame.peer);
-    if (peer) patch({ status: `${asFlag(frame.ok) ? "Контакт удалён" : "Не удалось удалить контакт"}: ${peer}` });
+    const label = asFlag(frame.ok) ? "Контакт удалён" : "Не удалось удалить контакт";
+    if (peer) patch({ status: `${label}: ${getSenderLabel(state, peer)}` });
   },
 
   mute_set_result: updatePeerList("muted", {
@@ -87,12 +89,13 @@ function withRequestLines(state: AppState): AppState {
 }
 
 function updatePeerList(list: "muted" | "blocked" | "blockedBy", texts: PeerListTexts): FrameHandler {
-  return (frame, { patch }) => {
+  return (frame, { state, patch }) => {
     const peer = asText(frame.peer);
     if (!peer) return;
-    if (texts.refused && !asFlag(frame.ok)) return patch({ status: `${texts.refused}: ${peer}` });
+    const name = getSenderLabel(state, peer);
+    if (texts.refused && !asFlag(frame.ok)) return patch({ status: `${texts.refused}: ${name}` });
     const isListed = asFlag(frame.value);
-    const status = `${isListed ? texts.added : texts.removed}: ${peer}`;
+    const status = `${isListed ? texts.added : texts.removed}: ${name}`;
     patch((state) => stampRosterSync({ ...state, [list]: withMembership(state[list], peer, isListed), status }));
   };
 }

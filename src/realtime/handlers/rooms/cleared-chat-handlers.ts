@@ -1,6 +1,8 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
+import { findRoom, getRoomName } from "../../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../../core/readers";
 import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
@@ -10,11 +12,11 @@ import { withoutWorkOn } from "../messages/deleted-messages";
 import { applyUnreadCounts } from "../people/roster";
 
 export const clearedChatHandlers = {
-  chat_cleared: onCleared("peer", dmKey, (state, peer) =>
+  chat_cleared: onCleared("peer", dmKey, getSenderLabel, (state, peer) =>
     applyUnreadCounts(state, (friend) => (friend.id === peer ? 0 : friend.unread)),
   ),
 
-  room_cleared: onCleared("room", roomKey, (state, room) => ({
+  room_cleared: onCleared("room", roomKey, nameOfRoom, (state, room) => ({
     ...state,
     pinnedMessages: withoutEntry(state.pinnedMessages, roomKey(room)),
     pinnedMessageActive: withoutEntry(state.pinnedMessageActive, roomKey(room)),
@@ -25,19 +27,25 @@ export function withoutConversation(state: AppState, key: string): AppState {
   return clearHistorySync({ ...state, conversations: withoutEntry(state.conversations, key) }, key);
 }
 
+function nameOfRoom(state: AppState, id: string): string {
+  return getRoomName(state, findRoom(state, "group", id) ? "group" : "board", id);
+}
+
 function onCleared(
   field: string,
   keyOf: (id: string) => string,
+  nameOf: (state: AppState, id: string) => string,
   tidy: (state: AppState, id: string) => AppState,
 ): FrameHandler {
-  return (frame, { state: { selfId }, patch }) => {
+  return (frame, { state, patch }) => {
     const id = asText(frame[field]);
     if (!id) return;
-    if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${id}` });
+    const name = nameOf(state, id);
+    if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${name}` });
     // The cached messages must go too. They would be shown again when the chat is next opened, and no page of the
     // server would remove them.
-    void clearCachedConversation(selfId, keyOf(id));
-    patch((state) => ({ ...tidy(withEmptyHistory(state, keyOf(id)), id), status: `История очищена: ${id}` }));
+    void clearCachedConversation(state.selfId, keyOf(id));
+    patch((current) => ({ ...tidy(withEmptyHistory(current, keyOf(id)), id), status: `История очищена: ${name}` }));
   };
 }
 

@@ -45,10 +45,10 @@ export const invitationHandlers = {
   group_join_declined: reportField("Запрос отклонён", "group_id"),
   board_join_result: onResult("Не удалось вступить", reportField("Вступление", "board_id")),
 
-  group_join_response_result: onResult("Ответ не принят", (frame, { patch }) => {
+  group_join_response_result: onResult("Ответ не принят", (frame, { state, patch }) => {
     const [peer, groupId] = [asText(frame.peer), asText(frame.group_id)];
     if (!peer || !groupId) return;
-    patch({ status: `Ответ отправлен: ${peer}` });
+    patch({ status: `Ответ отправлен: ${getSenderLabel(state, peer)}` });
     // All tabs hear the result, and in those that did not give the answer the request is still open.
     patch((state) =>
       settleClosedRoomRequests(state, (request) =>

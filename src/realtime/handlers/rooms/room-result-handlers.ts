@@ -1,5 +1,6 @@
 // The server's answers to what the user does to a group or a board.
 
+import { getSenderLabel } from "../../../core/format/labels";
 import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
@@ -26,7 +27,7 @@ interface DialogResult {
   refusal: string;
   reasons: ReasonTexts;
   fallback: string;
-  accepted: (frame: GatewayMessage) => Outcome;
+  accepted: (frame: GatewayMessage, state: AppState) => Outcome;
 }
 
 export const roomResultHandlers = {
@@ -47,8 +48,8 @@ export const roomResultHandlers = {
     refusal: "Приглашения не отправлены",
     reasons: ADD_REFUSALS.group,
     fallback: "Не удалось отправить приглашения",
-    accepted(frame) {
-      const status = describeMembers("Приглашены в чат", frame.invited);
+    accepted(frame, state) {
+      const status = describeMembers(state, "Приглашены в чат", frame.invited);
       return status ? { status } : { status: NOBODY_INVITED, warning: NOBODY_INVITED };
     },
   }),
@@ -57,7 +58,9 @@ export const roomResultHandlers = {
     refusal: "Добавление не выполнено",
     reasons: ADD_REFUSALS.board,
     fallback: "Не удалось добавить участников",
-    accepted: (frame) => ({ status: describeMembers("Добавлены в доску", frame.added) ?? "Добавление выполнено" }),
+    accepted: (frame, state) => ({
+      status: describeMembers(state, "Добавлены в доску", frame.added) ?? "Добавление выполнено",
+    }),
   }),
 
   // The room itself goes with the `group_removed` or `board_removed` that follows.
@@ -74,9 +77,9 @@ function withDetail(label: string, value: unknown): string {
   return detail ? `${label}: ${detail}` : label;
 }
 
-function describeMembers(label: string, value: unknown): string | null {
-  const ids = asTextList(value);
-  return ids.length ? `${label}: ${ids.length} (${formatShortList(ids, NAMED_MEMBERS_MAX)})` : null;
+function describeMembers(state: AppState, label: string, value: unknown): string | null {
+  const names = asTextList(value).map((id) => getSenderLabel(state, id));
+  return names.length ? `${label}: ${names.length} (${formatShortList(names, NAMED_MEMBERS_MAX)})` : null;
 }
 
 function createResult(kind: RoomKind, created: string, refusal: string, fallback: string): FrameHandler {
@@ -125,7 +128,7 @@ function removeResult(kind: RoomKind, removed: string): FrameHandler {
     refusal: "Удаление не выполнено",
     reasons: REMOVE_REFUSALS,
     fallback: "Не удалось удалить участников",
-    accepted: (frame) => ({ status: describeMembers(removed, frame.removed) ?? "Удаление выполнено" }),
+    accepted: (frame, state) => ({ status: describeMembers(state, removed, frame.removed) ?? "Удаление выполнено" }),
   });
 }
 
@@ -144,7 +147,7 @@ function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, acce
   }
 
   return (frame, { state, patch }) => {
-    const { status, warning } = asFlag(frame.ok) ? accepted(frame) : refused(frame);
+    const { status, warning } = asFlag(frame.ok) ? accepted(frame, state) : refused(frame);
     patch({ status, modal: dialogAfter(state, asText(frame[`${kind}_id`]), warning) });
   };
 }
