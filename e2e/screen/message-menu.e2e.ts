@@ -35,7 +35,7 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
   await expect(bubble(page, "В семь")).toBeHidden();
 });
 
-test("the second click of a double click steps on in the viewer, but never reaches what the first has uncovered", async ({
+test("a double click steps on in the viewer, saves one copy, and never reaches what its first click has uncovered", async ({
   anna,
   boris,
   seed,
@@ -48,6 +48,16 @@ test("the second click of a double click steps on in the viewer, but never reach
   await openInViewer(page, "a.jpg");
   await viewer(page).getByText("→").first().dblclick();
   await expect(viewer(page)).toHaveAttribute("aria-label", "c.jpg");
+
+  const saved: string[] = [];
+  page.on("download", (download) => saved.push(download.suggestedFilename()));
+  const saveLink = viewer(page).locator("a.viewer-download-btn");
+  await saveLink.dblclick();
+  await viewer(page).getByText("←").first().click();
+  await expect(viewer(page)).toHaveAttribute("aria-label", "b.jpg");
+  await saveLink.click();
+  await expect.poll(() => saved).toContain("b.jpg");
+  expect(saved).toEqual(["c.jpg", "b.jpg"]);
   await page.keyboard.press("Escape");
 
   await page.getByRole("button", { name: "Меню чата" }).dblclick();

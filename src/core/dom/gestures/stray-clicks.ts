@@ -11,7 +11,8 @@ const SURFACES = ".ctx-menu, .modal-page .modal, .overlay, .chat-lines";
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
  * double click then falls on whatever has come to light there, and would answer another message or open its link.
  *
- * A button that opens a page stays. Its second press must not take the focus back from the page's field.
+ * A button that opens a page stays. Its second press must not take the focus back from the page's field. Nor may the
+ * second click on a link that saves a file save another copy.
  */
 export function ignoreStrayClicks(): void {
   let pressed: Element | null = null;
@@ -19,7 +20,8 @@ export function ignoreStrayClicks(): void {
   function check(event: MouseEvent): void {
     const surface = closestToTarget(event, SURFACES);
     const isRepeated = event.detail > 1;
-    if (isRepeated && surface !== pressed) {
+    const isStray = surface !== pressed || closestToTarget(event, "a[download]") !== null;
+    if (isRepeated && isStray) {
       stopEventImmediate(event);
     } else if (event.type === "mousedown") {
       pressed = surface;
