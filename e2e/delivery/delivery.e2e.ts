@@ -111,14 +111,24 @@ test("two tabs show each other's messages and the peer's, each once", async ({ a
   await expect.poll(() => peer.received("message_delivered_to_device").length).toBe(1);
 });
 
+/** For seconds the tab answers nobody, as on a slow device. The other tab must not take it for gone. */
+function keepBusy(tab: Page): Promise<void> {
+  return tab.evaluate(() => {
+    const end = Date.now() + 2500;
+    while (Date.now() < end);
+  });
+}
+
 for (const [name, prepare] of Object.entries({
-  "has no locks, as on plain http": withoutLocks,
+  "has locks": async () => {},
+  "has none, as on plain http": withoutLocks,
   "refuses them, as with cookies blocked": withLocksRefused,
 })) {
   test(`where the browser ${name}, two tabs send a waiting message once`, async ({ anna, boris, gateway, openAs }) => {
     const first = await openAs(anna, { prepare });
     const tabs = [first, await openTab(first, anna)];
     for (const tab of tabs) await openChatToWrite(tab, boris);
+    await keepBusy(first);
     await composer(first).fill("привет");
     await chooseFromMenu(sendButton(first), "composer_send_when_online");
     for (const tab of tabs) await expect(line(tab, "привет")).toBeVisible();

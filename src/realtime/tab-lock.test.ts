@@ -1,3 +1,4 @@
+import { IDBFactory } from "fake-indexeddb";
 import { expect, test, vi } from "vitest";
 import { stubTabSharing } from "../testing/fakes/fake-tabs";
 import { holdTabLock } from "./tab-lock";
@@ -28,6 +29,7 @@ test.each([
   vi.useFakeTimers();
   stubTabSharing();
   if (navigator) vi.stubGlobal("navigator", navigator);
+  vi.stubGlobal("indexedDB", new IDBFactory());
   const { holders, ask, release } = openTabs();
   for (const tab of ["a", "b", "c"]) void ask(tab);
   await vi.advanceTimersByTimeAsync(5000);
@@ -44,7 +46,7 @@ test.each([
 
 test("tabs that the browser keeps apart do not wait for each other", async () => {
   vi.stubGlobal("navigator", { locks: { request: refusal } });
-  vi.stubGlobal("BroadcastChannel", undefined);
+  vi.stubGlobal("indexedDB", null);
   const { holders, ask } = openTabs();
   for (const tab of ["a", "b"]) void ask(tab);
   await vi.waitFor(() => expect(holders).toEqual(["a", "b"]));

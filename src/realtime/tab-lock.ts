@@ -1,18 +1,8 @@
-import { sleep } from "../core/async/sleep";
-import { asNumber, asRecord } from "../core/readers";
-import { openTabChannel } from "./tab-channel";
-
-/** How long a tab waits for the holder's objection, and then before it asks again. */
-const OBJECTION_MS = 400;
-const RETRY_MS = 1000;
-/**
- * How long a claim to the lock is valid. The timer of a hidden tab can fire a second late, which this allows for, or a
- * minute late. By then another tab may have taken the lock, so the claim must be made anew.
- */
-const TURN_MS = 2000;
+/** How soon a tab must get a lock that it wants only if no other tab has it. */
+const AVAILABLE_WITHIN_MS = 2000;
 
 interface LockOptions {
-  /** Gives up at once when another tab holds the lock. */
+  /** Does nothing when another tab holds the lock. */
   ifAvailable?: boolean;
 }
 
@@ -27,48 +17,46 @@ export async function holdTabLock(name: string, hold: () => unknown, options: Lo
   } catch (error) {
     if (isAnswered) throw error;
     // Pages on plain http have no locks, and a browser that blocks cookies refuses them.
-    await holdByChannel(name, hold, options);
+    await holdByDatabase(name, hold, options);
   }
 }
 
 /**
- * The lock for browsers without one. A tab posts the time of its claim to the others, and has the lock unless the
- * holder or a tab with an older claim objects. Where the browser blocks the channel too, every tab gets the lock. That
- * does no harm: such a browser keeps the tabs' storage apart as well, so they have nothing to share.
+ * The lock for browsers without one: whoever creates an empty database has the lock for as long as it stays open. The
+ * browser itself watches over that, and closes the database when the tab ends. So no tab can take the lock from another
+ * that is merely slow to answer. Where the browser blocks databases too, every tab gets the lock. That does no harm:
+ * such a browser keeps the tabs' storage apart as well, so they have nothing to share.
  */
-async function holdByChannel(name: string, hold: () => unknown, { ifAvailable }: LockOptions): Promise<void> {
-  let turn = 0;
-  let isHeld = false;
-  let isTaken = false;
-  const isInTime = () => Date.now() - turn < TURN_MS;
-
-  const channel = openTabChannel(name, (data) => {
-    const { asks, refused } = asRecord(data);
-    const other = asNumber(asks);
-    if (refused === turn) isTaken = true;
-    if (other === null) return;
-    if (isHeld || (isInTime() && turn < other)) channel.post({ refused: other });
-    // The other tab's claim is older, but it may have begun to listen too late to object to this one. So this tab
-    // yields.
-    else isTaken = true;
-  });
-
-  while (channel.isOpen) {
-    isTaken = false;
-    // The random fraction makes every claim different, so that of two tabs one is always the older.
-    turn = Date.now() + Math.random();
-    channel.post({ asks: turn });
-    await sleep(OBJECTION_MS);
-    if (!isTaken && isInTime()) break;
-    if (ifAvailable) return channel.close();
-    // A tab that waits to ask again must not object to the others, or the tabs would keep each other waiting for ever.
-    turn = Number.POSITIVE_INFINITY;
-    await sleep(RETRY_MS);
-  }
-  isHeld = true;
+async function holdByDatabase(name: string, hold: () => unknown, { ifAvailable }: LockOptions): Promise<void> {
+  const askedAt = Date.now();
+  const database = await createDatabase(name).catch(() => null);
   try {
-    await hold();
+    // A tab cannot leave the line, so one that did not want to wait passes the lock on.
+    if (!ifAvailable || Date.now() - askedAt < AVAILABLE_WITHIN_MS) await hold();
   } finally {
-    channel.close();
+    database?.close();
   }
+}
+
+/** The browser deletes a database only once no tab has it open, and lets the other requests for it wait in line. */
+async function createDatabase(name: string): Promise<IDBDatabase> {
+  for (;;) {
+    await settle(indexedDB.deleteDatabase(name));
+    const opening = indexedDB.open(name);
+    let isNew = false;
+    opening.onupgradeneeded = () => {
+      isNew = true;
+    };
+    await settle(opening);
+    if (isNew) return opening.result;
+    // Another tab has created it since it was deleted.
+    opening.result.close();
+  }
+}
+
+function settle(request: IDBRequest): Promise<void> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve();
+    request.onerror = () => reject(request.error);
+  });
 }

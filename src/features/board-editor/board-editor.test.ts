@@ -15,8 +15,10 @@ import { createSharedSchedule } from "./shared-schedule";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 4, 13, 9, 30, 10) });
-  // With neither locks nor a channel, every update of the schedule runs at once.
-  vi.stubGlobal("BroadcastChannel", undefined);
+  // The lock is always free, so every update of the schedule runs at once.
+  vi.stubGlobal("navigator", {
+    locks: { request: async (_: string, __: object, hold: (lock: object) => unknown) => hold({}) },
+  });
 });
 
 function press(actions: ButtonActions, action: string, id?: string): void {

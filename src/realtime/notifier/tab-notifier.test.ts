@@ -1,3 +1,4 @@
+import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setPageHidden, stubTabSharing } from "../../testing/fakes/fake-tabs";
 import { loadNotifiedMarks } from "./notified-marks";
@@ -61,6 +62,7 @@ test.each([
 test("without locks the leader keeps its lease alive", async () => {
   stubTabSharing();
   vi.stubGlobal("navigator", {});
+  vi.stubGlobal("indexedDB", new IDBFactory());
   const first = startTabNotifier("a");
   await vi.advanceTimersByTimeAsync(2500);
   const second = startTabNotifier("b");
