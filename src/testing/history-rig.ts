@@ -28,7 +28,7 @@ function answerFor(request: FrameOf<"history">, ids: readonly number[]): Gateway
 
 /** The database's own tasks stay real. */
 export function useFakeClock(): void {
-  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["Date", "performance", "setTimeout", "clearTimeout"] });
 }
 
 /** Waits until the cache has done what it was asked, and what that led to. Only a write queues behind reads. */

@@ -4,7 +4,7 @@ export function createSpacing(gapMs: number) {
 
   /** Answers whether it may happen now, and if so starts the next gap. */
   function pass(key: string): boolean {
-    const now = Date.now();
+    const now = performance.now();
     if (now - (passedAt.get(key) ?? -gapMs) < gapMs) return false;
     passedAt.set(key, now);
     return true;

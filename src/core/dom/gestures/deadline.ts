@@ -3,11 +3,11 @@ export function createDeadline() {
   let until = 0;
   return {
     arm(ms: number): void {
-      until = Date.now() + ms;
+      until = performance.now() + ms;
     },
     end(): void {
       until = 0;
     },
-    isAhead: () => Date.now() < until,
+    isAhead: () => performance.now() < until,
   };
 }

@@ -268,6 +268,18 @@ test("coming back to the bottom by hand asks for what is new, but not at every s
   expect(rig.requests).toEqual([{ type: "history", peer: PEER_ID, since_id: 900, limit: 2000 }]);
 });
 
+test("older pages go on coming after the device's clock was set back", async () => {
+  const rig = await openedRig(idRange(1, 900));
+  sizeHost(rig, 5000);
+  for (const clockChangeMs of [0, -3_600_000]) {
+    vi.setSystemTime(Date.now() + clockChangeMs);
+    rig.history.maybeAutoLoadMoreOnScroll({ scrollTop: 0, scrollingUp: true, lastUserScrollAt: Date.now() });
+    await rig.settle();
+    vi.advanceTimersByTime(60_000);
+  }
+  expect(rig.requests).toHaveLength(2);
+});
+
 test("a reader who waits at the top gets the older page although the connection broke meanwhile", async () => {
   const rig = await openedRig(idRange(1, 900));
   sizeHost(rig, 5000);

@@ -108,14 +108,14 @@ export function createOlderPages(
   function pageableKey(): string {
     const state = store.get();
     const key = getSelectedChatKeyAllowingMenu(state);
-    if (Date.now() < holdUntil || wasCompensatedWithin(COMPENSATION_QUIET_MS)) return "";
+    if (performance.now() < holdUntil || wasCompensatedWithin(COMPENSATION_QUIET_MS)) return "";
     if (!isSignedInAndConnected(state) || !state.historyLoaded[key]) return "";
     return !state.historyLoading[key] && !marks.page.has(key) && bypass.mayHaveOlder(state, key) ? key : "";
   }
 
   function trigger(key: string, mode: keyof typeof triggers): void {
     if (!store.get().historyCursor[key] || !triggers[mode].pass(key)) return;
-    holdUntil = Date.now() + TRIGGER_HOLD_MS;
+    holdUntil = performance.now() + TRIGGER_HOLD_MS;
     pageUp(key, mode);
   }
 
