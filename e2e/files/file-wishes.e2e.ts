@@ -10,7 +10,7 @@ import { fileRow, MIB, newestDigest, sha256, shareFile } from "../support/files"
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
 import type { TestGateway } from "../support/test-gateway";
-import { openFilesPage, openInViewer, viewer } from "../support/viewer";
+import { openFilesPage, openInViewer, recordClip, viewer } from "../support/viewer";
 
 const NAME = "archive.zip";
 const CHUNK_BYTES = 64 * 1024;
@@ -135,26 +135,26 @@ test("a step to a film that must be downloaded gets there, unless the viewer is 
   boris,
   seed,
   openAs,
+  page: blank,
 }) => {
   await seed.picture(boris, anna, { name: "a.jpg" });
-  for (const name of ["b.mp4", "c.mp4"]) {
-    await seed.file(boris, anna, { name, mime: "video/mp4", bytes: randomBytes(1000) });
-  }
+  const bytes = await recordClip(blank);
+  for (const name of ["b.webm", "c.webm"]) await seed.file(boris, anna, { name, mime: "video/webm", bytes });
   // With this browser setting nothing is downloaded unasked.
   const saveData = () => Object.defineProperty(navigator, "connection", { value: { saveData: true } });
   const page = await openAs(anna, { prepare: (blank) => blank.addInitScript(saveData) });
   await openChat(page, boris);
   await openInViewer(page, "a.jpg");
   await page.keyboard.press("ArrowRight");
-  await expect(viewer(page)).toHaveAttribute("aria-label", "b.mp4");
+  await expect(viewer(page)).toHaveAttribute("aria-label", "b.webm");
 
   const release = await holdDownloads(page);
   await page.keyboard.press("ArrowRight");
-  await expect(page.locator(".viewer-notice")).toHaveText("Скачивание: c.mp4");
+  await expect(page.locator(".viewer-notice")).toHaveText("Скачивание: c.webm");
   await page.keyboard.press("Escape");
   await expect(viewer(page)).toBeHidden();
   release();
-  await expect(page.locator('.chat-file-preview[data-name="c.mp4"][data-url]')).toBeVisible();
+  await expect(page.locator('.chat-file-preview[data-name="c.webm"][data-url]')).toBeVisible();
   await expect(viewer(page)).toBeHidden();
 });
 

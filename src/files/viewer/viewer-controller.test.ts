@@ -112,6 +112,16 @@ test("the clicked file opens, though the chat shifted while the code of the view
   expect(await app.openFromMessageIndex(PEER_KEY, 0, { fileId: "f1" })).toBe(false);
 });
 
+test("a broken video does not push out the next one, for which the user is already waiting", async () => {
+  const app = setUp([incoming(1, file(1, "1.mp4")), incoming(2, file(2, "2.mp4"))], { fileTransfers: inMemory(1) });
+  await app.open(0);
+  await app.open(1);
+  expect(await app.recoverCurrent("failure")).toBe(false);
+  expect(app.store.get()).toMatchObject({ modal: { fileId: "f1" }, status: "Скачивание: 2.mp4" });
+  expect(app.setPendingFileViewer.mock.calls).toMatchObject([[{ fileId: "f2" }]]);
+  expect(await app.recoverCurrent("retry")).toBe(true);
+});
+
 test("a failing video tries the stream and a download once each, until the user asks again", async () => {
   vi.useFakeTimers();
   fakeDevice({ userAgent: USER_AGENTS.iphone, standalone: true });

@@ -61,14 +61,17 @@ export function createViewerRecovery(store: Store, sources: ViewerSources) {
     const fileId = modal.fileId ?? derivedFileId;
     if (!fileId) return false;
     if (trigger === "retry") forgetAttempts(fileId);
+    // The user may leave or step on at any moment. Only one file at a time waits to be shown, and new bytes for this
+    // one would push out the next.
+    const isWanted = () => store.get().modal === modal && (trigger === "retry" || !sources.isSteppingOn());
+    if (!isWanted()) return false;
 
     const { name, size, mime, caption, chatKey, msgIdx, line } = modal;
     const request = { fileId, name, size, mime, caption, chatKey, msgIdx, line };
     const known = { hasModalFileId: Boolean(modal.fileId), hasDerivedFileId: Boolean(derivedFileId) };
     pushDebugEvent("file.viewer.recover.start", { fileId, ...known, chatKey, msgIdx, ...traceFile(modal) });
     if (await recoverFromCache(request)) return true;
-    // The user may have left or stepped on while the cache was read.
-    return store.get().modal === modal && (recoverFromStream(request) || recoverByDownload(request));
+    return isWanted() && (recoverFromStream(request) || recoverByDownload(request));
   }
 
   return { recoverCurrent, forgetAttempts };

@@ -4,6 +4,7 @@ import { requireConnectedAndAuthed } from "../../core/guards";
 import type { FileMeta } from "../../core/model/files";
 import { fileOf } from "../../core/model/message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { viewedFileOf } from "../../core/model/state/dialogs";
 import { isIosStandalone } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { MIB } from "../../core/units";
@@ -51,6 +52,13 @@ export function canUseViewerStream({ name, mime }: FileMeta, kindHint?: string |
 /** The ways in which bytes reach the viewer; opening and recovery choose among them. */
 export function createViewerSources(options: ViewerSourceOptions) {
   const { store, enqueueFileGet } = options;
+  let awaited: { fileId: string; inPlaceOf: string | null } | null = null;
+
+  /** Whether the user has stepped on from the file that is still on show, and waits for another. */
+  function isSteppingOn(): boolean {
+    const viewed = viewedFileOf(store.get());
+    return awaited !== null && awaited.inPlaceOf === viewed && awaited.fileId !== viewed;
+  }
 
   function prefetchAlbumNeighbours(): void {
     const state = store.get();
@@ -86,6 +94,7 @@ export function createViewerSources(options: ViewerSourceOptions) {
 
   /** The viewer opens, or takes the full file, when the download ends. */
   function requestViewerDownload(request: PendingFileViewer, reason: string, extra?: EnqueueOptions): void {
+    awaited = { fileId: request.fileId, inPlaceOf: viewedFileOf(store.get()) };
     options.setPendingFileViewer(request);
     enqueueFileGet(request.fileId, { priority: "high", ...extra });
     traceRequest("file.viewer.file_get", request, reason);
@@ -101,6 +110,7 @@ export function createViewerSources(options: ViewerSourceOptions) {
   }
 
   return {
+    isSteppingOn,
     show,
     openFromCache: (request: PendingFileViewer) => options.tryOpenFileViewerFromCache(request.fileId, request),
     openViewerViaStream,
