@@ -77,3 +77,15 @@ test("an offered voice note is accepted before it is fetched, and can be tried a
   vi.advanceTimersByTime(1);
   expect(button.disabled).toBe(false);
 });
+
+test("a voice note that arrives while the code of the click is loading is played", () => {
+  const { done, handleVoicePlaceholderClick } = mediaActions();
+  const play = buildElement("button", { class: "chat-voice-play" });
+  const clicks = vi.fn();
+  play.addEventListener("click", clicks);
+  document.body.append(buildElement("div", { ...file, class: "chat-voice" }, [play]));
+  const clicked = buildElement("button");
+  handleVoicePlaceholderClick(clicked, buildElement("div", file, [clicked]));
+  expect(clicks).toHaveBeenCalledOnce();
+  expect(done).toEqual([]);
+});

@@ -29,6 +29,11 @@ function readPreview({ dataset }: HTMLElement) {
   };
 }
 
+function findPlayButton(fileId: string): HTMLElement | undefined {
+  const buttons = document.querySelectorAll<HTMLElement>(".chat-voice:not(.chat-voice-placeholder) .chat-voice-play");
+  return [...buttons].find((button) => button.closest<HTMLElement>(".chat-voice")?.dataset.fileId === fileId);
+}
+
 type Preview = ReturnType<typeof readPreview>;
 type LoneFile = Omit<Preview, "kindHint" | "url" | "fileId"> & typeof NO_LINE;
 
@@ -55,7 +60,10 @@ export function createChatSurfaceMediaActions(options: MediaActionOptions) {
     const fileId = asText(voice.dataset.fileId);
     if (!fileId) return;
     closeMobileSidebar();
-    if (!requireConnectedAndAuthed(store)) return;
+    // While this code was loading, the note may have arrived, and its player have taken the placeholder's place.
+    const player = voice.isConnected ? undefined : findPlayButton(fileId);
+    if (player) player.click();
+    if (player || !requireConnectedAndAuthed(store)) return;
 
     function showLoading(loading: boolean): void {
       voice.dataset.voiceState = loading ? "loading" : "paused";
