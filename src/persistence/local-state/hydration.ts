@@ -13,6 +13,7 @@ import { mergeConversations } from "../messages/merge-messages";
 import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
 import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { withUnsentFiles } from "../snapshot/unsent-files";
 import { loadBoardScheduleForUser } from "../stores/board-schedule";
 import { applyChatFoldersFromSource } from "../stores/chat-folders";
 import { needsFileTransfersReconcile } from "../stores/delivery-guards";
@@ -92,17 +93,6 @@ function withTransfers(state: AppState, userId: string, stored: FileTransfer[]):
   return applyFileTransfersFromSource(state, transfers, { ...FROM_DEVICE, reconcilePending });
 }
 
-/**
- * Marks files as failed that the server had not accepted when their page ended. Their bytes were lost with the page.
- */
-function withUnsentFilesFailed(conversations: ByChat<ChatMessage[]>): ByChat<ChatMessage[]> {
-  const mark = (line: ChatMessage) =>
-    line.kind === "out" && line.attachment?.kind === "file" && !line.attachment.fileId && !line.id
-      ? withMark(line, "error")
-      : line;
-  return Object.fromEntries(Object.entries(conversations).map(([key, lines]) => [key, lines.map(mark)]));
-}
-
 function withHistory(state: AppState, userId: string, shared: SharedSlices): AppState {
   const stored = loadHistoryCacheForUser(userId);
   const unknown = Object.entries(stored.historySync).filter(([key]) => !state.historySync[key]);
@@ -110,7 +100,7 @@ function withHistory(state: AppState, userId: string, shared: SharedSlices): App
   const records = unknown.map(([key, record]) => [key, { ...record, hasMore: record.hasMore || null }]);
   const restored = {
     ...withHistorySyncs(state, Object.fromEntries(records)),
-    conversations: mergeConversations(withUnsentFilesFailed(stored.conversations), state.conversations),
+    conversations: mergeConversations(withUnsentFiles(userId, stored.conversations), state.conversations),
   };
   // The snapshot of a tab that has not heard of the deletion may still hold the messages.
   return withHiddenMessages(restored, shared.hiddenMessages.load(userId));

@@ -29,13 +29,15 @@ test("hydration runs once, lets the state win, and shows the open chat's draft",
   expect(setComposerText).toHaveBeenCalledWith("stored");
 });
 
-test("a file that was still to be offered when its page ended comes back as failed", () => {
+test("a file that the server never accepted is failed after a reload, although another tab's snapshot lacks it", () => {
   const file = { kind: "file", name: "a.pdf", size: 1 } as const;
-  const lines = [
-    outgoing(1, { attachment: { ...file, fileId: "f" } }),
-    outgoing(2, { id: null, status: undefined, attachment: file }),
-  ];
-  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: lines } }));
+  const accepted = outgoing(1, { attachment: { ...file, fileId: "f" } });
+  const offered = outgoing(2, { id: null, status: undefined, attachment: file });
+  const closing = justSignedIn({ conversations: { [PEER_KEY]: [accepted, offered] } });
+  closing.hydration.maybeHydrateLocalState();
+  closing.savers.flushAll();
+  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: [accepted] } }));
+
   const { store, hydration } = justSignedIn();
   hydration.maybeHydrateLocalState();
   expect(store.get().conversations[PEER_KEY]?.map(({ status }) => status)).toEqual(["sent", "error"]);

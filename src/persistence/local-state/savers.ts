@@ -5,6 +5,7 @@ import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { saveUnsentFiles } from "../snapshot/unsent-files";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
 import { SHARED_FIELDS, type SharedSlices } from "./shared-slices";
 import type { SharedTransfers } from "./shared-transfers";
@@ -64,6 +65,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     // Reading the stored outbox first brings that line into this tab, and so into the new snapshot.
     adoptOutbox(userId);
     saveHistoryCacheForUser(userId, store.get());
+    saveUnsentFiles(userId, store.get());
   });
 
   const slicesChanged = createChangeDetector();
