@@ -93,5 +93,7 @@ test("people who are no contacts have names in a group, in the search and in the
   const stranger = await gateway.connectAs(gleb);
   await stranger.send({ type: "authz_request", to: anna.id });
   await sidebarTab(page, "Контакты").click();
-  await expect(page.locator(".row-attn")).toContainText("Глеб");
+  await expect(page.locator(".row-attn")).toContainText("Входящий запрос на контакт: Глеб");
+  await page.locator(".row-attn").click();
+  await expect(page.locator(".chat-lines")).toContainText("Входящий запрос на контакт: Глеб");
 });

@@ -2,7 +2,7 @@ import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
 import { findFriend } from "../model/state/account/contacts";
-import { findRoom } from "../model/state/account/rooms";
+import { findRoom, getRoomName } from "../model/state/account/rooms";
 import { memoizeLast } from "../same-inputs";
 
 type OptionalText = string | null | undefined;
@@ -31,6 +31,16 @@ export function getSenderLabel(state: Pick<AppState, "profiles" | "friends">, us
   const profile = state.profiles[userId];
   if (profile) return formatDisplayLabel(profile.display_name, profile.handle, userId);
   return friendLabels(state.friends).get(userId) ?? userId;
+}
+
+/** The line of a request is kept with the other user's id, because the name is often learnt only later. */
+export function withUserNamed(text: string, userId: string, name: string): string {
+  return userId ? text.replace(userId, () => name) : text;
+}
+
+/** How the status line names a chat. */
+export function getChatLabel(state: AppState, { kind, id }: ChatTarget): string {
+  return kind === "dm" ? getSenderLabel(state, id) : getRoomName(state, kind, id);
 }
 
 export function getUserHandleLabel(state: AppState, userId: string): string {

@@ -142,6 +142,22 @@ test("without a connection, pins can be dropped but a chat cannot be cleared", (
   expect(store.get()).toMatchObject({ modal: null, status: "Нет соединения" });
 });
 
+test.each<[ConfirmAction, string]>([
+  [{ kind: "chat_clear", peer: PEER_ID }, "Очистка истории: Вера"],
+  [{ kind: "friend_remove", peer: PEER_ID }, "Удаление контакта: Вера"],
+  [{ kind: "board_member_remove", boardId: "b", memberId: PEER_ID }, "Удаление участника: Вера"],
+  [{ kind: "room_clear", roomId: "b" }, "Очистка истории: Новости"],
+  [{ kind: "group_leave", groupId: "g" }, "Выход из чата: Дача"],
+  [{ kind: "board_disband", boardId: "b" }, "Удаление доски: Новости"],
+])("the status line names whom or what a request is about: %j", (action, status) => {
+  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
+  const modal = { kind: "confirm", title: "", message: "", action } as const;
+  const rooms = { groups: [room("g")], boards: [room("b", { name: "Новости" })] };
+  const { commands, store } = setUp({ profiles, modal, ...rooms });
+  commands.confirmSubmit();
+  expect(store.get().status).toBe(status);
+});
+
 describe.each([
   {
     offer: { type: "authz_request", from: "a" },
@@ -205,7 +221,7 @@ describe.each([
 test.each([
   [(commands: Commands) => commands.requestAuth("asking"), "Есть входящий запрос: asking", 0],
   [(commands: Commands) => commands.requestAuth(" new "), "Запрос отправляется: new", 1],
-  [(commands: Commands) => commands.joinGroup("g"), "Вы уже участник: g", 0],
+  [(commands: Commands) => commands.joinGroup("g"), "Вы уже участник: Дача", 0],
   [(commands: Commands) => commands.joinBoard("g"), "Вступление в доску: g", 1],
 ])("a request goes out only when it is needed (%#)", (ask, status, frameCount) => {
   const { commands, store, sent } = setUp({ pendingIn: ["asking"], groups: [room("g")] });

@@ -1,5 +1,6 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import { pickFiles } from "../../core/dom/fields/pick-files";
+import { getChatLabel } from "../../core/format/labels";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -59,13 +60,13 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
       const dataUrl = await encode(file);
       if (!dataUrl) return;
       storeAvatar(kind, id, dataUrl);
-      bumpAvatars(`Аватар обновлён: ${id}`);
+      bumpAvatars(`Аватар обновлён: ${getChatLabel(store.get(), { kind, id })}`);
     });
   }
 
   function removeAvatar(kind: ChatKind, id: string): void {
     removeStoredAvatar(kind, id);
-    bumpAvatars(`Аватар удалён: ${id}`);
+    bumpAvatars(`Аватар удалён: ${getChatLabel(store.get(), { kind, id })}`);
   }
 
   async function setProfileAvatar(file: File | null): Promise<void> {

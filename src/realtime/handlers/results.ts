@@ -1,4 +1,5 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { getAnyRoomName } from "../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../core/readers";
 import type { FrameHandler } from "./frame-handlers";
 
@@ -24,10 +25,10 @@ export function onResult(
   };
 }
 
-/** Sets the status "<label>: <the field's value>", and nothing when the frame lacks that field. */
-export function reportField(label: string, field: string): FrameHandler {
-  return (frame, { patch }) => {
-    const value = asText(frame[field]);
-    if (value) patch({ status: `${label}: ${value}` });
+/** Sets the status "<label>: <the room's name>", and nothing when the frame names no room in that field. */
+export function reportRoom(label: string, field: "group_id" | "board_id"): FrameHandler {
+  return (frame, { state, patch }) => {
+    const id = asText(frame[field]);
+    if (id) patch({ status: `${label}: ${getAnyRoomName(state, id)}` });
   };
 }

@@ -3,10 +3,10 @@ import type { AppState } from "../../../core/model/app-state";
 import { settleContactRequest } from "../../../persistence/messages/action-lines";
 import { describeRequestAnswer, type RequestServices, sendAnswer, sendRequest } from "./answers";
 
-function findObstacle({ friends, pendingOut, pendingIn }: AppState, peer: string): string | null {
-  if (friends.some((friend) => friend.id === peer)) return `Уже в контактах: ${peer}`;
-  if (pendingOut.includes(peer)) return `Запрос уже отправлен: ${peer}`;
-  return pendingIn.includes(peer) ? `Есть входящий запрос: ${peer}` : null;
+function findObstacle({ friends, pendingOut, pendingIn }: AppState, peer: string, name: string): string | null {
+  if (friends.some((friend) => friend.id === peer)) return `Уже в контактах: ${name}`;
+  if (pendingOut.includes(peer)) return `Запрос уже отправлен: ${name}`;
+  return pendingIn.includes(peer) ? `Есть входящий запрос: ${name}` : null;
 }
 
 /** Asks a user to become a contact, and answers or withdraws such requests. */
@@ -14,12 +14,10 @@ export function createAuthRequestsFeature(services: RequestServices) {
   function requestAuth(userId: string): void {
     const to = userId.trim();
     if (!to) return;
-    sendRequest(
-      services,
-      { type: "authz_request", to },
-      `Запрос отправляется: ${to}`,
-      findObstacle(services.store.get(), to),
-    );
+    const state = services.store.get();
+    const name = getSenderLabel(state, to);
+    const obstacle = findObstacle(state, to, name);
+    sendRequest(services, { type: "authz_request", to }, `Запрос отправляется: ${name}`, obstacle);
   }
 
   function answer(peer: string, accept: boolean): void {

@@ -6,7 +6,8 @@ import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, se
 /** Asks to join a group, joins a board, and answers invitations into groups. */
 export function createGroupBoardJoinFeature(services: RequestServices) {
   function join(kind: RoomKind, roomId: string, frame: NowOrNeverFrame, label: string): void {
-    const obstacle = findRoom(services.store.get(), kind, roomId) ? `Вы уже участник: ${roomId}` : null;
+    const room = findRoom(services.store.get(), kind, roomId);
+    const obstacle = room ? `Вы уже участник: ${room.name || roomId}` : null;
     sendRequest(services, frame, `${label}: ${roomId}`, obstacle);
   }
 

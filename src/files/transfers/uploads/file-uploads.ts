@@ -1,3 +1,4 @@
+import { getSenderLabel } from "../../../core/format/labels";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -162,7 +163,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     options.updateTransferByFileId(fileId, (transfer) =>
       transfer.direction === "out" ? note(transfer, peer) : transfer,
     );
-    store.set({ status: `${label}: ${peer}` });
+    store.set({ status: `${label}: ${getSenderLabel(store.get(), peer)}` });
   }
 
   /** Answers whether the error concerns an upload that is still running here. */

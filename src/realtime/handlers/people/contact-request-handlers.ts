@@ -24,7 +24,10 @@ export const contactRequestHandlers = {
     const topic = `authz_request:${from}`;
     const key = `${topic}:${note.slice(0, NOTE_LENGTH_IN_KEY)}`;
     alertOfRequest(state, { topic, key, title: "Запрос авторизации", from, note, sound: "auth" });
-    patch((current) => ({ ...withIncomingRequest(current, from), status: `Входящий запрос: ${from}` }));
+    patch((current) => ({
+      ...withIncomingRequest(current, from),
+      status: `Входящий запрос: ${getSenderLabel(state, from)}`,
+    }));
   },
 
   authz_request_result: onResult("Запрос не отправлен", forPeer("to", "Запрос отправлен", withOutgoingRequest)),

@@ -2,7 +2,7 @@ import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
-import { findRoom, getRoomName } from "../../../core/model/state/account/rooms";
+import { getAnyRoomName } from "../../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../../core/readers";
 import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
@@ -16,7 +16,7 @@ export const clearedChatHandlers = {
     applyUnreadCounts(state, (friend) => (friend.id === peer ? 0 : friend.unread)),
   ),
 
-  room_cleared: onCleared("room", roomKey, nameOfRoom, (state, room) => ({
+  room_cleared: onCleared("room", roomKey, getAnyRoomName, (state, room) => ({
     ...state,
     pinnedMessages: withoutEntry(state.pinnedMessages, roomKey(room)),
     pinnedMessageActive: withoutEntry(state.pinnedMessageActive, roomKey(room)),
@@ -25,10 +25,6 @@ export const clearedChatHandlers = {
 
 export function withoutConversation(state: AppState, key: string): AppState {
   return clearHistorySync({ ...state, conversations: withoutEntry(state.conversations, key) }, key);
-}
-
-function nameOfRoom(state: AppState, id: string): string {
-  return getRoomName(state, findRoom(state, "group", id) ? "group" : "board", id);
 }
 
 function onCleared(

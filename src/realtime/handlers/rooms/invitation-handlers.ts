@@ -9,7 +9,7 @@ import { settleClosedRoomRequests } from "../../../persistence/messages/closed-r
 import type { AlertKind } from "../../notifier/alert-beep";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { alertOfRequest } from "../request-alert";
-import { onResult, reportField } from "../results";
+import { onResult, reportRoom } from "../results";
 
 const ANNOUNCEMENTS: Record<RoomRequest["kind"], { title: string; line: string; sound: AlertKind }> = {
   group_invite: { title: "Приглашение в чат", line: "Приглашение в чат", sound: "invite" },
@@ -39,11 +39,11 @@ export const invitationHandlers = {
     announce({ kind: "group_join_request", groupId: roomId, from, name, handle }, roomId, context);
   },
 
-  group_invite_result: onResult("Приглашение не отправлено", reportField("Приглашение отправлено", "group_id")),
-  board_invite_result: onResult("Инвайт не отправлен", reportField("Инвайт отправлен", "board_id")),
-  group_join_request_result: onResult("Запрос не отправлен", reportField("Запрос отправлен", "group_id")),
-  group_join_declined: reportField("Запрос отклонён", "group_id"),
-  board_join_result: onResult("Не удалось вступить", reportField("Вступление", "board_id")),
+  group_invite_result: onResult("Приглашение не отправлено", reportRoom("Приглашение отправлено", "group_id")),
+  board_invite_result: onResult("Инвайт не отправлен", reportRoom("Инвайт отправлен", "board_id")),
+  group_join_request_result: onResult("Запрос не отправлен", reportRoom("Запрос отправлен", "group_id")),
+  group_join_declined: reportRoom("Запрос отклонён", "group_id"),
+  board_join_result: onResult("Не удалось вступить", reportRoom("Вступление", "board_id")),
 
   group_join_response_result: onResult("Ответ не принят", (frame, { state, patch }) => {
     const [peer, groupId] = [asText(frame.peer), asText(frame.group_id)];

@@ -1,4 +1,5 @@
 import { asName } from "../../../core/bounded-text";
+import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
@@ -32,7 +33,7 @@ export const roomListHandlers = {
     "Изменение прав не выполнено",
     (frame, context) => {
       const verdict = asFlag(frame.value) ? "Запрещено писать" : "Разрешено писать";
-      applyWriteRight(frame, context, `${verdict}: ${asText(frame.member_id)}`);
+      applyWriteRight(frame, context, `${verdict}: ${getSenderLabel(context.state, asText(frame.member_id))}`);
     },
     WRITE_RIGHT_REFUSALS,
     "Не удалось изменить права",
@@ -87,12 +88,12 @@ function describeRemoval(kind: RoomKind, id: string, name: string | null): strin
 }
 
 function removeRoom(kind: RoomKind): FrameHandler {
-  return (frame, { patch }) => {
+  return (frame, { state, patch }) => {
     const id = asText(frame.id) || asText(frame[`${kind}_id`]);
     if (!id) return;
     const by = asText(frame.by);
-    const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${by})`}`;
-    patch((state) => ({ ...withRoomClosed(withoutRoom(state, kind, id), kind, id), status }));
+    const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${getSenderLabel(state, by)})`}`;
+    patch((current) => ({ ...withRoomClosed(withoutRoom(current, kind, id), kind, id), status }));
   };
 }
 

@@ -5,6 +5,7 @@ import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { findRoom } from "../../../core/model/state/account/rooms";
 import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult, type ReasonTexts } from "../results";
@@ -64,11 +65,11 @@ export const roomResultHandlers = {
   }),
 
   // The room itself goes with the `group_removed` or `board_removed` that follows.
-  group_disband_result: onResult("Чат не удалён", (frame, { patch }) =>
-    patch({ status: withDetail("Чат удалён", frame.group_id) }),
+  group_disband_result: onResult("Чат не удалён", (frame, { state, patch }) =>
+    patch({ status: withDetail("Чат удалён", findRoom(state, "group", asText(frame.group_id))?.name) }),
   ),
-  board_disband_result: onResult("Доска не удалена", (frame, { patch }) =>
-    patch({ status: withDetail("Доска удалена", frame.board_id) }),
+  board_disband_result: onResult("Доска не удалена", (frame, { state, patch }) =>
+    patch({ status: withDetail("Доска удалена", findRoom(state, "board", asText(frame.board_id))?.name) }),
   ),
 } satisfies FrameHandlers;
 
@@ -103,10 +104,10 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
 }
 
 function setInfoResult(kind: RoomKind, updated: string): FrameHandler {
-  const apply: FrameHandler = (frame, { patch }) => {
+  const apply: FrameHandler = (frame, { state, patch }) => {
     const { members: _members, post_banned: _banned, ...details } = asRecord(frame[kind]);
     if (asText(details.id)) patch((state) => ({ ...mergeRoom(state, kind, details), status: updated }));
-    else patch({ status: withDetail(updated, frame[`${kind}_id`]) });
+    else patch({ status: withDetail(updated, findRoom(state, kind, asText(frame[`${kind}_id`]))?.name) });
   };
   return onResult("Обновление не выполнено", apply, SET_INFO_REFUSALS[kind], "Не удалось обновить информацию");
 }

@@ -1,5 +1,5 @@
 import { ellipsize } from "../../../core/format/ellipsize";
-import { getSenderLabel } from "../../../core/format/labels";
+import { getSenderLabel, withUserNamed } from "../../../core/format/labels";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -32,6 +32,7 @@ function describeMessage(state: SidebarState, message: ChatMessage, inRoom: bool
   const content = describeContent(message);
   if (!content) return "";
   if (message.from === state.selfId) return `Вы: ${content}`;
+  if (message.kind === "sys") return withUserNamed(content, message.from, getSenderLabel(state, message.from));
   return inRoom && message.from ? `${getSenderLabel(state, message.from)}: ${content}` : content;
 }
 
