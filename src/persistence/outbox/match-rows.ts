@@ -10,7 +10,7 @@ import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
 /** How far the device's clock may be from the server's. */
-const CLOCK_SLACK_SECONDS = 12;
+export const CLOCK_SLACK_SECONDS = 12;
 /** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
 const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 

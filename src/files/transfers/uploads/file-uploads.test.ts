@@ -182,6 +182,23 @@ test("a file that is deleted before the server has answered its offer is taken b
   expect(sent[1]).toMatchObject({ id: 9 });
 });
 
+test.each([
+  ["deletes the message that the server had made of it", 0, [{ type: "message_delete", id: 9 }]],
+  ["keeps the same file that another device has sent since", 60, []],
+])("a file deleted before its answer was lost %s", (_, laterSeconds, changes) => {
+  const { store, uploads, sent } = setUp();
+  uploads.sendFile(fileOf(3), PEER);
+  const [line] = store.get().conversations[PEER_KEY] ?? [];
+  if (!line) throw new Error("the file has no line");
+  store.set((state) => withoutLines(state, PEER_KEY, [line]));
+  store.set({ conn: "connecting" });
+  store.set({ conn: "connected" });
+  const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
+  const row = { ...line, id: 9, ts: line.ts + laterSeconds, attachment };
+  store.set({ conversations: { [PEER_KEY]: [row] } });
+  expect(sent.slice(1)).toEqual(changes);
+});
+
 describe("over the socket", () => {
   test("chunks wait for the socket's buffer and carry the file in order", async () => {
     const { socket, sent, upload, chunks, transfer } = setUp();

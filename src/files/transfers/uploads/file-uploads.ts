@@ -5,12 +5,14 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { nowSeconds } from "../../../core/platform/clock";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
+import { createLostOffers } from "./lost-offers";
 import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
@@ -37,6 +39,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** By local id. */
   const offered = new Map<string, FileUploadJob>();
   const uploading = new Set<AcceptedUploadJob>();
+  const lostOffers = createLostOffers(send);
 
   function refuse(status: string): false {
     store.set({ status });
@@ -59,6 +62,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       name: file.name || UNNAMED_FILE,
       target,
       caption: caption.trimEnd(),
+      offeredAt: 0,
       bytesSent: 0,
       ...NO_PROGRESS,
       aborted: false,
@@ -76,6 +80,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       if (!job) return;
       if (job.aborted) continue;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
+        job.offeredAt = nowSeconds();
         offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
       } else {
@@ -200,6 +205,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function followUser(userId: string | null): void {
     waiting.length = 0;
     offered.clear();
+    lostOffers.forget();
     for (const job of uploading) job.aborted ||= userId !== null && userId !== job.userId;
   }
 
@@ -216,6 +222,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function failUnansweredOffers(): void {
     const jobs = [...offered.values()];
     offered.clear();
+    lostOffers.add(jobs);
     jobs.forEach(transports.reportFailed);
   }
 
@@ -225,6 +232,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     seen = store.get();
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
+    if (seen.conversations !== before.conversations) lostOffers.takeBackDeleted(seen);
     const online = isSignedInAndConnected(seen);
     if (online === isSignedInAndConnected(before)) return;
     if (online) pumpUploadQueue();
