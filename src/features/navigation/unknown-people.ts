@@ -15,13 +15,16 @@ const MAX_LINES = 240;
 /** Several screens full. Nobody reads the whole list of a large room. */
 const MAX_MEMBERS = 100;
 
+/** The authors of the messages, and of those that they answer or forward. */
 function authorsOnShow({ selected, conversations, historyVirtualStart }: AppState): string[] {
   if (!selected) return [];
   const key = conversationKey(selected);
   const messages = conversations[key] ?? [];
   const start = historyVirtualStart[key] ?? 0;
   // The end as well: no start is known of a chat that was never scrolled, or that is read from its first message.
-  return [...messages.slice(start, start + MAX_LINES), ...messages.slice(-MAX_LINES)].map(({ from }) => from);
+  return [...messages.slice(start, start + MAX_LINES), ...messages.slice(-MAX_LINES)].flatMap(
+    ({ from, reply, forward }) => [from, (reply ?? forward)?.from ?? ""],
+  );
 }
 
 function peopleOnShow(state: AppState): string[] {
