@@ -88,7 +88,7 @@ test.each<[Partial<FileTransfer>, string[]]>([
 });
 
 test.each([
-  ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
+  ["the message that sent it", outgoing(1), ["Приняли: Вера"]],
   ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],
   ["a copy in a room", outgoing(1, { room: "g-1" }), []],
   ["a copy that came back", incoming(1), []],
@@ -96,7 +96,8 @@ test.each([
   const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
   const acceptedBy = [PEER_ID, "300-000-003"];
   const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy });
-  const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer] });
+  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
+  const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer], profiles });
   expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toEqual(lines);
 });
 

@@ -1,5 +1,6 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
+import { getSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
@@ -24,7 +25,7 @@ export interface AttachmentInfo {
   mediaW: number | null;
   mediaH: number | null;
   transfer: FileTransfer | null;
-  /** The recipients of this very message: a forwarded copy shares the file, but has others. */
+  /** The names of the recipients of this very message: a forwarded copy shares the file, but has others. */
   acceptedBy: string;
   receivedBy: string;
   /** Only while there is no transfer. */
@@ -51,8 +52,8 @@ function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachme
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
 }
 
-function listRecipients(userIds: string[] = [], { kind, room, to }: ChatMessage, transfer: FileTransfer | null) {
-  return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to)).join(", ");
+function recipientsOf({ kind, room, to }: ChatMessage, transfer: FileTransfer | null, userIds: string[] = []) {
+  return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to));
 }
 
 /** While the open chat shows only a preview of its history, it must not start downloads of its own. */
@@ -86,6 +87,11 @@ export function resolveAttachmentInfo(
   const mime = attachment.mime || source?.mime || null;
   const fileId = attachment.fileId || source?.id || null;
   const thumb = fileId ? state.fileThumbs[fileId] : undefined;
+  const nameRecipients = (userIds?: string[]) => {
+    return recipientsOf(message, transfer, userIds)
+      .map((id) => getSenderLabel(state, id))
+      .join(", ");
+  };
   const localOnly = isInPreviewOnlyChat(state, message);
   const kind = detectFileKind(name, mime);
   return {
@@ -100,8 +106,8 @@ export function resolveAttachmentInfo(
     mediaW: asPositiveInteger(thumb?.mediaW),
     mediaH: asPositiveInteger(thumb?.mediaH),
     transfer,
-    acceptedBy: listRecipients(transfer?.acceptedBy, message, transfer),
-    receivedBy: listRecipients(transfer?.receivedBy, message, transfer),
+    acceptedBy: nameRecipients(transfer?.acceptedBy),
+    receivedBy: nameRecipients(transfer?.receivedBy),
     offer,
     statusLine: describeStatus(transfer, offer, mobileUi),
     kind,

@@ -1,8 +1,30 @@
 import { expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import { UNKNOWN_PEER } from "../../core/model/files";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
+import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, SELF_ID } from "../../testing/messages";
 import { createUnknownPeopleFeature } from "./unknown-people";
+
+const fileTransfers = [
+  fileTransfer({ peer: "g", room: "g", direction: "out", acceptedBy: ["reader"] }),
+  fileTransfer({ peer: "sender" }),
+  fileTransfer({ peer: UNKNOWN_PEER }),
+];
+
+test.each<[string, Partial<AppState>, string[]]>([
+  ["who has got a file in the open group", { selected: { kind: "group", id: "g" }, fileTransfers }, ["reader"]],
+  ["whom the files page lists", { page: "files", selected: null, fileTransfers }, ["reader", "sender"]],
+])("the names asked for are those of people %s", (_, state, expected) => {
+  vi.useFakeTimers();
+  const store = signedInStore(state);
+  const send = vi.fn(() => true);
+  createUnknownPeopleFeature({ store, send }).installEventListeners();
+  vi.runAllTimers();
+  expect(send.mock.calls).toEqual(expected.map((id) => [{ type: "profile_get", id }]));
+  vi.useRealTimers();
+});
 
 test("of a large group, only the people on show are asked about, once for each connection", () => {
   vi.useFakeTimers();

@@ -1,6 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, roomKey } from "../../core/model/chat-target";
+import { UNKNOWN_PEER } from "../../core/model/files";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { getPageViewTarget } from "../../core/model/state/navigation";
@@ -12,8 +13,8 @@ const PAUSE_MS = 100;
 
 /** As many as a long chat draws at once. */
 const MAX_LINES = 240;
-/** Several screens full. Nobody reads the whole list of a large room. */
-const MAX_MEMBERS = 100;
+/** Several screens full. Nobody reads the whole list of a large room, or of all files. */
+const MAX_LISTED = 100;
 
 /** The authors of the messages, and of those that they answer or forward. */
 function authorsOnShow({ selected, conversations, historyVirtualStart }: AppState): string[] {
@@ -27,6 +28,17 @@ function authorsOnShow({ selected, conversations, historyVirtualStart }: AppStat
   );
 }
 
+/** Who has sent or got the files that the files page lists, or those of the open room. */
+function partnersOnShow({ page, selected, fileOffersIn, fileTransfers }: AppState): string[] {
+  const isPage = page === "files";
+  const transfers = fileTransfers.filter(({ room }) => isPage || (room !== null && room === selected?.id));
+  const partners = [
+    ...(isPage ? fileOffersIn.map(({ from }) => from) : []),
+    ...transfers.flatMap(({ peer, room, acceptedBy = [] }) => (peer === room ? acceptedBy : [peer, ...acceptedBy])),
+  ];
+  return [...new Set(partners)].filter((id) => id !== UNKNOWN_PEER).slice(0, MAX_LISTED);
+}
+
 function peopleOnShow(state: AppState): string[] {
   const rooms = [...state.groups, ...state.boards];
   const viewedId = (getPageViewTarget(state) ?? state.rightPanel)?.id;
@@ -38,10 +50,11 @@ function peopleOnShow(state: AppState): string[] {
     ...requests.map(({ from }) => from),
     ...state.searchResults.flatMap(({ id, group, board }) => (group || board ? [] : id)),
     ...authorsOnShow(state),
+    ...partnersOnShow(state),
     // The sidebar shows who wrote last.
     ...rooms.flatMap(({ id }) => state.conversations[roomKey(id)]?.at(-1)?.from ?? []),
     viewed?.owner_id ?? "",
-    ...(viewed?.members ?? []).slice(0, MAX_MEMBERS),
+    ...(viewed?.members ?? []).slice(0, MAX_LISTED),
   ];
 }
 

@@ -83,14 +83,15 @@ function peerLine(state: AppState, label: string, peer: string): HTMLElement {
 
 function transferMeta(state: AppState, transfer: FileTransfer): Child[] {
   const { direction, peer, room, size, acceptedBy = [], receivedBy = [] } = transfer;
+  const names = (userIds: string[]) => userIds.map((id) => filesPeerName(state, id)).join(", ");
   const roomLine = (label: string) => (room ? metaLine(`${label} ${roomLabel(state, room)}`) : null);
   return [
     ...(direction === "out"
       ? [roomLine("Куда:") ?? peerLine(state, "Кому:", peer)]
       : [roomLine("Канал:"), peerLine(state, "От:", peer)]),
     sizeLine(size),
-    acceptedBy.length > 0 && metaLine(`Приняли: ${acceptedBy.join(", ")}`),
-    receivedBy.length > 0 && metaLine(`Получили: ${receivedBy.join(", ")}`),
+    acceptedBy.length > 0 && metaLine(`Приняли: ${names(acceptedBy)}`),
+    receivedBy.length > 0 && metaLine(`Получили: ${names(receivedBy)}`),
   ];
 }
 

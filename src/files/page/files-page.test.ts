@@ -43,6 +43,12 @@ test("each offer is answered by its own buttons", () => {
   expect([page.onFileOfferAccept.mock.calls, page.onFileOfferReject.mock.calls]).toEqual([[["f1"]], [["f2"]]]);
 });
 
+test("those who have got a file are named", () => {
+  const profiles = { "7": { id: "7", display_name: "Вера" } };
+  const { texts } = showPage({ profiles, fileTransfers: [fileTransfer({ direction: "out", receivedBy: ["7", "8"] })] });
+  expect(texts(".file-meta").at(-1)).toBe("Получили: Вера, 8");
+});
+
 test("progress is written into the row that is already there", () => {
   const transfer = fileTransfer({ status: "downloading", progress: 10 });
   const { root, change } = showPage({ fileTransfers: [transfer] });

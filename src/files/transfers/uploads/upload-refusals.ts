@@ -1,3 +1,4 @@
+import { getChatLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
@@ -28,7 +29,7 @@ const OFFER_REASONS = new Map(
 export function getUploadRefusal(state: AppState, file: File, target: ChatTarget): string | null {
   if (file.size === 0) return "Нельзя отправить пустой файл";
   const { list, refusal } = MEMBERSHIP[target.kind];
-  if (!state[list].some(({ id }) => id === target.id)) return `${refusal}: ${target.id}`;
+  if (!state[list].some(({ id }) => id === target.id)) return `${refusal}: ${getChatLabel(state, target)}`;
   return getPostingRefusal(state, target);
 }
 
