@@ -65,6 +65,18 @@ test("a message whose answer was lost is not repeated although the chat has move
   expect(server.texts().filter((text) => text === "hi")).toHaveLength(1);
 });
 
+test("a scheduled message is sent although another device has sent the same text while it waited", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("hi", { target: { kind: "group", id: "grp-1" }, mode: "schedule", scheduleAt: Date.now() + 60_000 });
+  await run(30_000);
+  server.add("hi", "grp-1");
+  await vi.advanceTimersByTimeAsync(31_000);
+  server.drop();
+  await run(10_000);
+  expect(server.texts()).toEqual(["hi", "hi"]);
+});
+
 describe("an answer that is meant for something else", () => {
   const lateReport = { type: "message_delivered", to: PEER_ID, id: 1 };
 

@@ -111,10 +111,10 @@ export function simulateServer() {
     serve,
     deliver,
     serveLate,
-    /** Stores a message to the peer that the user has sent from elsewhere, and tells nobody. */
-    add(text: string): void {
+    /** Stores a message that the user has sent from elsewhere, and tells nobody. */
+    add(text: string, chat = PEER_ID): void {
       const ts = nowSeconds();
-      messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat: PEER_ID, text, frame: { type: "send" } });
+      messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat, text, frame: { type: "send" } });
     },
     /** Whether the message is here, or on its way on some socket. */
     hasReceivedOrMay: (text: string) =>
