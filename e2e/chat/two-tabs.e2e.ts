@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChatToWrite } from "../support/chat";
+import { fileRow, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
@@ -67,6 +68,25 @@ test("a message deleted only here is gone in every tab, also after a reload", as
   await expect(bubble(first, "Адрес")).toBeVisible();
   await expect(bubble(first, "Код от двери")).toBeHidden();
   await expect(chatRow(first, boris.id)).toContainText("Адрес");
+});
+
+test("a file sent from one tab shows in the other, though another chat is open there", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  for (const friend of [boris, vera]) seed.message(friend, anna, "Привет");
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+  await openChatToWrite(second, vera);
+
+  await shareFile(first, "Билет.txt", "text/plain", Buffer.from("a"));
+  await expect(chatRow(second, boris.id)).toContainText("Билет.txt");
+  await openChatToWrite(second, boris);
+  await expect(fileRow(second, "Билет.txt")).toBeVisible();
 });
 
 test("a theme chosen and a sound switched off in one tab are so in the other", async ({ anna, openAs }) => {

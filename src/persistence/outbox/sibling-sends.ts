@@ -1,9 +1,11 @@
 import { createKeyedTimers } from "../../core/async/keyed-timers";
-import { conversationKey } from "../../core/model/chat-target";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { asPositiveInteger } from "../../core/readers";
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { asPositiveInteger, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { findMessageIndexById } from "../messages/message-ids";
+import { loadFileTransfersForUser } from "../stores/file-transfers";
+import { chatKeyOfTransfer } from "../stores/lasting-transfers";
 
 /** Lets a burst of messages end, so that one request fetches them all. */
 const FETCH_DELAY_MS = 1500;
@@ -20,14 +22,18 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
     timers.start(chatKey, () => catchUp(chatKey));
   }
 
-  /** The result names the file's message but not its chat. Only the open chat matters: others catch up when opened. */
+  /** The result names the file's message but not its chat. The sending tab has stored that with the file's record. */
   function onFileOfferResult(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
     if (!id) return;
     timers.start(`file:${id}`, () => {
-      const { selected, conversations } = store.get();
-      const isShown = Object.values(conversations).some((lines) => findMessageIndexById(lines, id) >= 0);
-      if (selected && !isShown) catchUp(conversationKey(selected));
+      const state = store.get();
+      if (Object.values(state.conversations).some((lines) => findMessageIndexById(lines, id) >= 0)) return;
+      const records = loadFileTransfersForUser(state.selfId ?? "");
+      const record = records.find((transfer) => transfer.id === asText(frame.file_id));
+      // A full device may have refused the record. The file's chat is then most likely the open one.
+      const chatKey = record ? chatKeyOfTransfer(record) : selectedConversationKey(state);
+      if (chatKey) catchUp(chatKey);
     });
   }
 

@@ -4,6 +4,10 @@ import { dmKey, roomKey } from "../../core/model/chat-target";
 import { type FileTransfer, isFailedOwnTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 
+export function chatKeyOfTransfer({ room, peer }: FileTransfer): string {
+  return room ? roomKey(room) : dmKey(peer);
+}
+
 /** Whether an own line of the chat stands for this upload. */
 export function isLineOfUpload({ kind, attachment }: ChatMessage, { id, localId }: FileTransfer): boolean {
   if (kind !== "out" || attachment?.kind !== "file") return false;
@@ -17,7 +21,7 @@ export function isLineOfUpload({ kind, attachment }: ChatMessage, { id, localId 
 export function isLastingTransfer({ conversations }: AppState, transfer: FileTransfer): boolean {
   if (isTransferActive(transfer) || (transfer.direction === "out" && transfer.status === "offering")) return true;
   if (!isFailedOwnTransfer(transfer)) return false;
-  const lines = conversations[transfer.room ? roomKey(transfer.room) : dmKey(transfer.peer)];
+  const lines = conversations[chatKeyOfTransfer(transfer)];
   // A chat that has not been loaded yet may still hold the line.
   return !lines || lines.some((line) => isLineOfUpload(line, transfer));
 }
