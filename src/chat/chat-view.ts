@@ -64,7 +64,6 @@ export function buildChatRenderState(view: ChatView) {
     selectionRef: view.selection,
     pinnedIdsRef: state.pinnedMessages[key],
     pinnedActive: state.pinnedMessageActive[key],
-    lastRead: state.lastRead[key],
     avatarsRev: state.avatarsRev,
     profilesRef: state.profiles,
     groupsRef: state.groups,
