@@ -1,6 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { expect, type JSHandle } from "@playwright/test";
 import { openChat } from "../e2e/support/chat";
+import { confirmFiles } from "../e2e/support/files";
 import { test } from "../e2e/support/fixture";
 import { repeat, report } from "./support/figures";
 import { attachMeter } from "./support/page-meter";
@@ -50,13 +51,16 @@ test("upload", async ({ anna, boris, seed, gateway, openAs }, testInfo) => {
   const stranger = seed.user("Вера");
   seed.contacts(boris, stranger);
 
-  /** From handing the file to the app until it tells the server that the last piece is there. */
+  const offerToApp = () =>
+    picker.evaluate(({ files }) => {
+      window.dispatchEvent(new CustomEvent("tolvira:pwa-share", { detail: { files: [...(files ?? [])] } }));
+    });
+
+  /** From the click that sends the file until the app tells the server that the last piece is there. */
   async function uploadInApp(): Promise<void> {
     const completed = () => gateway.received("file_upload_complete").length;
     const before = completed();
-    await picker.evaluate(({ files }) => {
-      window.dispatchEvent(new CustomEvent("tolvira:pwa-share", { detail: { files: [...(files ?? [])] } }));
-    });
+    await confirmFiles(page);
     await expect.poll(completed, { intervals: [10] }).toBeGreaterThan(before);
   }
 
@@ -66,6 +70,7 @@ test("upload", async ({ anna, boris, seed, gateway, openAs }, testInfo) => {
     const grant = other.received("file_offer_result").at(-1);
     await meter.untilQuiet();
     const bare = await elapsedMs(() => uploadBare(picker, String(grant?.upload_url), String(grant?.upload_auth_token)));
+    await offerToApp();
     return { bare, ...(await watchTransfer(meter, uploadInApp)) };
   });
 
