@@ -183,16 +183,22 @@ test("a file that is deleted before the server has answered its offer is taken b
 });
 
 test.each([
-  ["deletes the message that the server had made of it", 0, [{ type: "message_delete", id: 9 }]],
-  ["keeps the same file that another device has sent since", 60, []],
-])("a file deleted before its answer was lost %s", (_, laterSeconds, changes) => {
-  const { store, uploads, sent } = setUp();
+  ["deletes the message that the server had made of it", 0, false, [{ type: "message_delete", id: 9 }]],
+  ["keeps the same file that another device has sent since", 60, false, []],
+  ["keeps the same file that was sent again at once", 2, true, []],
+])("a file deleted before its answer was lost %s", (_, laterSeconds, sentAgain, changes) => {
+  const { store, uploads, sent, answer } = setUp();
   uploads.sendFile(fileOf(3), PEER);
   const [line] = store.get().conversations[PEER_KEY] ?? [];
   if (!line) throw new Error("the file has no line");
   store.set((state) => withoutLines(state, PEER_KEY, [line]));
   store.set({ conn: "connecting" });
   store.set({ conn: "connected" });
+  if (sentAgain) {
+    uploads.sendFile(fileOf(3), PEER);
+    answer({ local_id: "ft-2" });
+    sent.length = 1;
+  }
   const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
   const row = { ...line, id: 9, ts: line.ts + laterSeconds, attachment };
   store.set({ conversations: { [PEER_KEY]: [row] } });

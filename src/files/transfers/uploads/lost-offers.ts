@@ -4,6 +4,7 @@ import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { nowSeconds } from "../../../core/platform/clock";
 import { CLOCK_SLACK_SECONDS } from "../../../persistence/outbox/match-rows";
+import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import type { FileUploadJob } from "./upload-job";
 
 interface LostOffer {
@@ -23,7 +24,8 @@ function isMessageOf({ job, lostAt }: LostOffer, { kind, attachment, ts }: ChatM
 
 /**
  * The offers whose answers were lost with the connection. The server may have made their messages all the same, which
- * then come with the history. If the user has deleted the file by then, its message is deleted for everybody.
+ * then come with the history. If the user has deleted the file by then, its message is deleted for everybody. The message
+ * of another upload is left alone: whoever deletes a failed file often sends it again at once.
  */
 export function createLostOffers(send: Send) {
   let lost: LostOffer[] = [];
@@ -36,7 +38,9 @@ export function createLostOffers(send: Send) {
     for (const offer of lost) {
       const { localId, target } = offer.job;
       if (fileTransfers.some((transfer) => transfer.localId === localId)) continue;
-      const message = conversations[conversationKey(target)]?.find((line) => isMessageOf(offer, line));
+      const message = conversations[conversationKey(target)]?.find(
+        (line) => isMessageOf(offer, line) && !fileTransfers.some((transfer) => isLineOfUpload(line, transfer)),
+      );
       const id = message && serverMessageId(message);
       if (!id) continue;
       lost = lost.filter((other) => other !== offer);
