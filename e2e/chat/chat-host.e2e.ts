@@ -121,3 +121,19 @@ test.describe("on a phone", () => {
     expect(await isSwipeHeldBack()).toBe(false);
   });
 });
+
+test("the chat stays at its end when a tablet is turned", async ({ anna, boris, seed, openAs }) => {
+  const ts = Date.now() / 1000 - 3600;
+  for (let count = 0; count < 5; count++) await seed.picture(anna, boris, { ts });
+  seed.messages(boris, anna, 15);
+  const [upright, onItsSide] = [
+    { width: 820, height: 1180 },
+    { width: 1180, height: 820 },
+  ];
+  const page = await openAs(anna, { viewport: upright });
+  await openChat(page, boris);
+  for (const size of [onItsSide, upright, onItsSide]) {
+    await page.setViewportSize(size);
+    await expect.poll(() => distanceFromBottom(page)).toBe(0);
+  }
+});

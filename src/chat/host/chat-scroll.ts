@@ -60,6 +60,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   const { chatHost } = options.layout;
   const { scheduleViewportReadUpdate, scheduleIfUnread } = createReadTracker(options.store, chatHost, options);
   let lastScrollTop = 0;
+  let wasAtEnd = false;
   let lastUserScrollAt = 0;
 
   function onScroll(): void {
@@ -75,6 +76,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
       trackUnreadDivider(chatHost, facts);
       trackStickyBottom(chatHost, facts);
     }
+    wasAtEnd = facts.nearBottom || shouldStickToBottom(chatHost, facts.key);
     options.scheduleChatJumpVisibility();
     options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt });
     options.maybeUpdateVirtualWindow();
@@ -95,10 +97,13 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }
 
-  /** In a wider window the chat is shorter, so the browser moves the view up; its scroll event may come too late. */
+  /**
+   * While the chat takes its new size, the browser may move the view away from the bottom, and its scroll event comes too
+   * late. A view that was glued to the bottom until then is glued again where it is now, and so gets back there.
+   */
   function onWindowResize(): void {
     const key = getShownChatKey(chatHost);
-    if (key && isNearBottom(chatHost)) setStickyBottom(chatHost, key, true);
+    if (wasAtEnd && hasActiveStickyBottom(chatHost, key)) setStickyBottom(chatHost, key, true);
   }
 
   function install(): void {
