@@ -27,8 +27,8 @@ function press(actions: ButtonActions, action: string, id?: string): void {
 
 test.each([
   ["heading", "a\nb[]c", "a\n# b|c"],
-  ["list", "[a\n\nb]", "• a\n•\n• b|"],
-  ["quote", "[]\na", ">\n|a"],
+  ["list", "[a\n\nb]", "• a\n• \n• b|"],
+  ["quote", "[]\na", "> |\na"],
   ["divider", "a[b]", "a\n—\n|"],
   ["kind-added", "a\n[]", "a\n\n##+ |\n- "],
   ["kind-fixed", "[]", "##! |\n- "],

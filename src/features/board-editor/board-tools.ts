@@ -24,7 +24,7 @@ function prefixLines(prefix: string): Tool {
     const start = lineStart(value, selectionStart);
     const end = lineEnd(value, selectionEnd);
     const lines = value.slice(start, end).split("\n");
-    const prefixed = lines.map((line) => (line ? prefix + line : prefix.trimEnd())).join("\n");
+    const prefixed = lines.map((line) => prefix + line).join("\n");
     return {
       value: value.slice(0, start) + prefixed + value.slice(end),
       caret: selectionEnd + prefix.length * lines.length,
