@@ -182,7 +182,7 @@ test("the owner manages a group in the right panel", async ({ anna, boris, seed,
   await expect(panel).toBeHidden();
 });
 
-test("Back on a phone closes the dialog, the chat and the page on show, and only then leaves the app", async ({
+test("Back on a phone closes the dialog, the emojis, the chat and the page on show, and only then leaves the app", async ({
   anna,
   boris,
   seed,
@@ -197,6 +197,10 @@ test("Back on a phone closes the dialog, the chat and the page on show, and only
   await expect(viewer).toBeVisible();
   await page.goBack();
   await expect(viewer).toBeHidden();
+  await page.getByRole("button", { name: "Открыть эмодзи" }).tap();
+  await expect(page.locator(".emoji-popover")).toBeVisible();
+  await page.goBack();
+  await expect(page.locator(".emoji-popover")).toBeHidden();
   await expect(page.locator(".chat-lines")).toBeVisible();
   await page.goBack();
   await expect(sidebarTab(page, "Меню")).toBeVisible();

@@ -52,7 +52,8 @@ function installSidebarGestures({ store, layout, media, features }: AppContext):
 function installBrowserBack(app: AppContext): void {
   const { store, features } = app;
   const { clearChatSelection } = openChatCommands(app, "chatSelectionFeature");
-  const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
+  const { emojiPopoverFeature, sidebarOverlayFeature } = features;
+  const { closeMobileSidebar, isMobileSidebarOpen, isFloatingSidebarOpen } = sidebarOverlayFeature;
   const steps = {
     close_modal: features.closeModalFeature.closeModal,
     close_chat_search: features.chatSearchUiFeature.closeChatSearch,
@@ -66,6 +67,7 @@ function installBrowserBack(app: AppContext): void {
   createBrowserBackFeature({
     store,
     stepBack() {
+      if (emojiPopoverFeature.isOpen()) return emojiPopoverFeature.close();
       const sidebars = { mobileSidebarOpen: isMobileSidebarOpen(), floatingSidebarOpen: isFloatingSidebarOpen() };
       steps[resolveEscapeAction(store.get(), sidebars)]();
     },
