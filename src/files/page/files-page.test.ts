@@ -49,6 +49,16 @@ test("those who have got a file are named", () => {
   expect(texts(".file-meta").at(-1)).toBe("Получили: Вера, 8");
 });
 
+test.each([
+  ["upload_failed", "out", "Ошибка: не удалось отправить"],
+  ["http_500", "in", "Ошибка: не удалось скачать"],
+  ["blocked_by_recipient (7)", "out", "Ошибка: получатель заблокировал вас"],
+  ["превышен лимит хранилища", "out", "Ошибка: превышен лимит хранилища"],
+] as const)("a transfer's error «%s» is told in words", (error, direction, text) => {
+  const { texts } = showPage({ fileTransfers: [fileTransfer({ status: "error", direction, error })] });
+  expect(texts(".file-status")).toEqual([text]);
+});
+
 test("progress is written into the row that is already there", () => {
   const transfer = fileTransfer({ status: "downloading", progress: 10 });
   const { root, change } = showPage({ fileTransfers: [transfer] });

@@ -1,7 +1,7 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 
-/** Reads a "file_error" frame. The label is what the user sees. */
+/** Reads a "file_error" frame. The label is kept with the transfer. */
 export function readFileError(frame: GatewayMessage) {
   const reason = asText(frame.reason) || "ошибка";
   const peer = asText(frame.peer);

@@ -1,6 +1,7 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import { pickFiles } from "../../core/dom/fields/pick-files";
 import { getChatLabel } from "../../core/format/labels";
+import { refusalText } from "../../core/format/refusal-text";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -28,7 +29,7 @@ interface AvatarOptions {
 
 function describeAvatarError(error: unknown): string {
   const code = asText(error instanceof Error ? error.message : error);
-  return ERROR_TEXTS.get(code) ?? (code || "ошибка");
+  return ERROR_TEXTS.get(code) ?? refusalText(code);
 }
 
 function chooseImageFile(onChosen: (file: File) => void): void {

@@ -187,7 +187,7 @@ export class GatewayClient implements Gateway {
     return obstacles;
   }
 
-  /** Why the connection ended, for the status and the diagnostics, such as "code=1006; background". */
+  /** Why the connection ended, for the diagnostics, such as "code=1006; background". */
   private closeDetail({ code, reason }: CloseEvent): string {
     const cause = code ? [`code=${code}${reason ? ` reason=${reason}` : ""}`] : [];
     return [...cause, ...this.currentObstacles()].join("; ");

@@ -1,3 +1,4 @@
+import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import { withConnectionStatus } from "./connection-state";
@@ -28,6 +29,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
   }
 
   function onStatus(status: ConnectionStatus): void {
+    pushDebugEvent("gateway.status", status);
     store.set((state) => withConnectionStatus(state, status));
     if (status.conn === "connected") {
       options.maybeAutoAuthOnConnected();

@@ -1,3 +1,4 @@
+import { refusalText } from "../../core/format/refusal-text";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { getAnyRoomName } from "../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../core/readers";
@@ -6,10 +7,10 @@ import type { FrameHandler } from "./frame-handlers";
 /** The texts of a result's reason codes. */
 export type ReasonTexts = Readonly<Record<string, string>>;
 
-/** Why the server refused. A code without a text gives the fallback, or is shown as it came. */
+/** Why the server refused. A code without a text here gives the fallback, if there is one. */
 export function describeReason(frame: GatewayMessage, texts: ReasonTexts = {}, fallback?: string): string {
   const reason = asText(frame.reason);
-  return (Object.hasOwn(texts, reason) && texts[reason]) || fallback || reason || "ошибка";
+  return (Object.hasOwn(texts, reason) && texts[reason]) || fallback || refusalText(reason);
 }
 
 /** A result whose refusal only sets the status line: "<refusal>: <reason>". */

@@ -1,4 +1,5 @@
 import { getSenderLabel } from "../../../core/format/labels";
+import { refusalText } from "../../../core/format/refusal-text";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -180,7 +181,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     job.aborted = true;
     transports.takeAnswer(fileId, "lost");
     updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error: label }));
-    store.set({ status: `Ошибка файла: ${label}` });
+    store.set({ status: `Ошибка файла: ${refusalText(reason, "не удалось отправить")}` });
     return true;
   }
 

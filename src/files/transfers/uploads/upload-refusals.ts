@@ -1,4 +1,5 @@
 import { getChatLabel } from "../../../core/format/labels";
+import { refusalText } from "../../../core/format/refusal-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
@@ -35,5 +36,5 @@ export function getUploadRefusal(state: AppState, file: File, target: ChatTarget
 
 /** Why the server refused an offer. */
 export function describeFileOfferReason(reason: string): string {
-  return OFFER_REASONS.get(reason) ?? (reason || "ошибка");
+  return OFFER_REASONS.get(reason) ?? refusalText(reason);
 }

@@ -66,7 +66,7 @@ test("marks only ever advance", () => {
 });
 
 test.each([
-  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: blocked", "Сообщение не отправлено: blocked"],
+  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: ошибка", "Сообщение не отправлено: ошибка"],
   [
     { type: "message_blocked", to: PEER_ID, reason: "blocked_by_recipient" },
     "Сообщение не отправлено: получатель заблокировал вас",
@@ -85,7 +85,7 @@ test.each([
 });
 
 test.each([
-  ["answers another request", "forbidden", ["a"], "Ошибка: forbidden"],
+  ["answers another request", "forbidden", ["a"], "Ошибка: нет доступа"],
   ["tells that somebody whom the client asked about is gone", "no_such_user", ["a"], "before"],
   ["comes with nothing on the socket", "bad_text", [], "Ошибка: Некорректный текст сообщения"],
 ])("an error that %s sets at most the status", (_, message, written, status) => {

@@ -1,3 +1,4 @@
+import { refusalText } from "../../../core/format/refusal-text";
 import type { AppState } from "../../../core/model/app-state";
 import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
@@ -7,6 +8,7 @@ import { markOnServer } from "../../../persistence/messages/delivery-marks";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { markLines } from "../../../persistence/outbox/outbox-lines";
 import type { FrameHandlers } from "../frame-handlers";
+import { describeReason } from "../results";
 
 /** The codes with which the server refuses a message. Any other code most likely answers some other request. */
 const SEND_ERROR_TEXTS = new Map([
@@ -21,16 +23,6 @@ const SEND_ERROR_TEXTS = new Map([
   ["bad_recipient", "Некорректный получатель"],
   ["rate_limited", "Слишком часто. Попробуйте позже"],
 ]);
-
-const BLOCK_REASONS = new Map([
-  ["not_authorized", "этого человека нет в ваших контактах"],
-  ["blocked_by_recipient", "получатель заблокировал вас"],
-  ["blocked_by_sender", "вы заблокировали получателя"],
-]);
-
-function serverErrorText(code: string): string {
-  return SEND_ERROR_TEXTS.get(code) ?? (code || "ошибка");
-}
 
 export const acknowledgementHandlers = {
   message_queued(frame, { delivery }) {
@@ -64,14 +56,13 @@ export const acknowledgementHandlers = {
     if (!to) return;
     delivery.onRefused(dmKey(to));
     if (!state.selfId) return;
-    const reason = asText(frame.reason) || "blocked";
-    const status = `Сообщение не отправлено: ${BLOCK_REASONS.get(reason) ?? reason}`;
+    const status = `Сообщение не отправлено: ${describeReason(frame)}`;
     patch((current) => ({ ...withSystemLine(current, dmKey(to), status), status }));
   },
 
   error(frame, { state, patch, delivery }) {
     const code = asText(frame.message ?? "error");
-    const text = serverErrorText(code);
+    const text = SEND_ERROR_TEXTS.get(code) ?? refusalText(code);
     // The client asks by itself who somebody is. That their account is gone is nothing to tell the user.
     if (code !== "no_such_user") patch({ status: `Ошибка: ${text}` });
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.

@@ -5,15 +5,14 @@ import { asNumber, asPositiveInteger, asText, isRecord, type UnknownRecord } fro
 import { updateCachedMessage } from "../../../persistence/message-cache/history-cache";
 import { findMessageIndexById } from "../../../persistence/messages/message-ids";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { describeReason } from "../results";
 import { removeDeletedMessages } from "./deleted-messages";
 import { chatKeyOfEvent, normalizeReactions } from "./wire-message";
-
-const reasonText = (reason: unknown) => asText(reason) || "ошибка";
 
 export const messageChangeHandlers = {
   message_edited(frame, context) {
     const { state, patch } = context;
-    if (frame.ok === false) return patch({ status: `Не удалось изменить сообщение: ${reasonText(frame.reason)}` });
+    if (frame.ok === false) return patch({ status: `Не удалось изменить сообщение: ${describeReason(frame)}` });
     const id = asPositiveInteger(frame.id);
     if (!id) return;
 
@@ -29,7 +28,7 @@ export const messageChangeHandlers = {
 
   message_deleted(frame, context) {
     const { state, patch } = context;
-    if (frame.ok === false) return patch({ status: `Не удалось удалить сообщение: ${reasonText(frame.reason)}` });
+    if (frame.ok === false) return patch({ status: `Не удалось удалить сообщение: ${describeReason(frame)}` });
     const id = asPositiveInteger(frame.id);
     if (!id) return;
 

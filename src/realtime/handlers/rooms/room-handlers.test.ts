@@ -161,7 +161,7 @@ test.each([
     "Не удалось обработать приглашение: Доска не найдена",
   ],
   [{ type: "group_disband_result", ok: false }, "Чат не удалён: ошибка"],
-  [{ type: "board_join_result", ok: false, reason: "closed" }, "Не удалось вступить: closed"],
+  [{ type: "board_join_result", ok: false, reason: "closed" }, "Не удалось вступить: неизвестная причина"],
   [{ type: "board_remove_result", ok: true }, "Удаление выполнено"],
 ])("%j is reported", (frame, status) => {
   const { store, receive } = signedIn();
