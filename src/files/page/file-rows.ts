@@ -70,11 +70,16 @@ function renderRow({ name, badge, className, status, meta, actions, preview, pro
   );
 }
 
+export function describePeer(state: AppState, peer: string): string {
+  return `${filesPeerName(state, peer)} ${getUserHandleLabel(state, peer)}`.trim();
+}
+
 function renderPeerLink(state: AppState, peer: string): HTMLElement {
   const name = filesPeerName(state, peer);
   const attributes = { "data-action": "open-peer-profile", "data-peer-id": peer, title: `Открыть профиль: ${name}` };
-  const text = `${name} ${getUserHandleLabel(state, peer)}`.trim();
-  return buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [text]);
+  return buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [
+    describePeer(state, peer),
+  ]);
 }
 
 function peerLine(state: AppState, label: string, peer: string): HTMLElement {
