@@ -12,13 +12,13 @@ import { openChatCommands } from "../open-chat-commands";
 
 /** Loaded at idle time or on first use. Installs the gestures of the sidebar and Back, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
-  const { store, send, features, markUserActivity: markUserInput } = app;
+  const { store, send, showToast, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
   installBrowserBack(app);
   createUnknownPeopleFeature({ store, send }).installEventListeners();
 
   return {
-    ...createProfileActionsFeature({ store, send, markUserInput }),
+    ...createProfileActionsFeature({ store, send, showToast, markUserInput }),
     ...createNotifyActionsFeature({
       store,
       enablePush: features.pwaFeatures.enablePush,

@@ -3,6 +3,7 @@ import { getSenderLabel } from "../../core/format/labels";
 import { requireOnline, requireSent } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
+import { reportOutcome } from "../../core/report-outcome";
 import type { Store } from "../../core/store";
 import type { ActionHandler } from "./action-names";
 
@@ -40,7 +41,11 @@ export function createAnswerActions(options: AnswerActionOptions) {
 
   function block(peer: string): void {
     if (!requireOnline(store) || !requireSent(store, send, { type: "block_set", peer, value: true })) return;
-    showToast(`Заблокировано: ${getSenderLabel(store.get(), peer)}`, { kind: "warn" });
+    reportOutcome(options, {
+      isDone: ({ blocked }) => blocked.includes(peer),
+      onDone: () => showToast(`Заблокировано: ${getSenderLabel(store.get(), peer)}`, { kind: "warn" }),
+      retry: () => block(peer),
+    });
   }
 
   function blockAndDecline(name: string, findInviter: (id: string) => string | undefined, decline: AnswerById) {

@@ -40,6 +40,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
     sendUndoableSwitch(options, {
       value: block,
       frameFor: (value) => ({ type: "block_set", peer, value }),
+      isOn: ({ blocked }) => blocked.includes(peer),
       message: `${block ? "Заблокировано" : "Разблокировано"}: ${getSenderLabel(store.get(), peer)}`,
     });
   }
@@ -51,6 +52,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
     sendUndoableSwitch(options, {
       value: forbid,
       frameFor: (value) => ({ type: "group_post_set", group_id: groupId, member_id: memberId, value }),
+      isOn: ({ groups }) => groups.some(({ id, post_banned }) => id === groupId && post_banned?.includes(memberId)),
       message: `${forbid ? "Запрет писать" : "Разрешено писать"}: ${getSenderLabel(store.get(), memberId)}`,
     });
   }

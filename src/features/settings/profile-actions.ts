@@ -1,17 +1,20 @@
+import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { canAskServer } from "../../core/model/state/account/online";
-import { isOwnProfileKnown } from "../../core/model/state/account/own-profile";
+import { getOwnProfile, isOwnProfileKnown } from "../../core/model/state/account/own-profile";
+import { reportOutcome } from "../../core/report-outcome";
 import type { Store } from "../../core/store";
 
 interface ProfileActionsOptions {
   store: Store;
   send: Send;
+  showToast: ShowToast;
   markUserInput: () => void;
 }
 
 /** What the controls of the profile and sessions pages do. */
-export function createProfileActionsFeature({ store, send, markUserInput }: ProfileActionsOptions) {
+export function createProfileActionsFeature({ store, send, showToast, markUserInput }: ProfileActionsOptions) {
   function onProfileDraftChange({ displayName, handle, bio, status }: ProfileDraft): void {
     markUserInput();
     store.set({
@@ -26,7 +29,8 @@ export function createProfileActionsFeature({ store, send, markUserInput }: Prof
     send({ type: "profile_get" });
   }
 
-  function onProfileSave({ displayName, handle, bio, status }: ProfileDraft): void {
+  function onProfileSave(draft: ProfileDraft): void {
+    const { displayName, handle, bio, status } = draft;
     // The frame replaces all four values: sent now, it would erase those that the user has not seen.
     if (!isOwnProfileKnown(store.get())) {
       onProfileRefresh();
@@ -41,6 +45,11 @@ export function createProfileActionsFeature({ store, send, markUserInput }: Prof
       status: status.trim() || null,
     });
     store.set({ status: "Сохранение профиля…" });
+    const known = getOwnProfile(store.get());
+    reportOutcome(
+      { store, showToast },
+      { isDone: (state) => getOwnProfile(state) !== known, retry: () => onProfileSave(draft) },
+    );
   }
 
   function requestSessions(type: "sessions_list" | "sessions_logout_others", status: string): void {

@@ -10,7 +10,7 @@ import { createProfileActionsFeature } from "./profile-actions";
 function profileActions(state: Partial<AppState>) {
   const store = signedInStore(state);
   const send = vi.fn<Send>(() => true);
-  const actions = createProfileActionsFeature({ store, send, markUserInput: vi.fn() });
+  const actions = createProfileActionsFeature({ store, send, showToast: vi.fn(), markUserInput: vi.fn() });
   return { ...actions, store, sent: () => send.mock.calls.map(([frame]) => frame) };
 }
 

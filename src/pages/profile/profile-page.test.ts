@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AppState } from "../../core/model/app-state";
-import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
+import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
 import { SELF_ID } from "../../testing/messages";
 import { showPage } from "../../testing/page-view";
@@ -13,7 +13,8 @@ const SAVED = { type: "profile", id: SELF_ID, display_name: "Анна", handle: 
 function open(state: Partial<AppState> = {}) {
   const { store, receive } = signedIn({ page: "profile" });
   const sent: OutgoingFrame[] = [];
-  const actions = createProfileActionsFeature({ store, send: (frame) => sent.push(frame) > 0, markUserInput() {} });
+  const send: Send = (frame) => sent.push(frame) > 0;
+  const actions = createProfileActionsFeature({ store, send, showToast() {}, markUserInput() {} });
   const options = { onDraftChange: actions.onProfileDraftChange, onSave: actions.onProfileSave } as ProfilePageOptions;
   const saves = () => sent.filter(({ type }) => type === "profile_set");
   return { receive, saves, ...showPage(createProfilePage(options), state, store) };

@@ -32,6 +32,7 @@ export function contactActions(services: Services) {
       sendUndoableSwitch(services, {
         value: mute,
         frameFor: (value) => ({ type: "mute_set", peer, value }),
+        isOn: ({ muted }) => muted.includes(peer),
         message: `${mute ? "Заглушено" : "Звук включён"}: ${nameOf(peer)}`,
         kind: "info",
       });
