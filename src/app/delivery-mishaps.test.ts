@@ -146,6 +146,17 @@ describe("an answer that is meant for something else", () => {
   });
 });
 
+test("an answer that is lost on a living socket leaves no message with the id of the next one", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("one");
+  server.serve();
+  server.loseAnswer();
+  tab.say("two");
+  await run(15_000);
+  expect(ownLines(tab)).toEqual(["one: 1", "two: 2"]);
+});
+
 describe("messages whose bytes arrive after their socket was closed", () => {
   test.each([
     ["the tab was hidden", 20_000],

@@ -20,6 +20,8 @@ import { createSiblingSends } from "./sibling-sends";
 
 /** How long a doubt waits before the history is fetched. The answers that are on their way mostly settle it first. */
 const CHECK_DELAY_MS = 1500;
+/** How long after a chat's last message its answers may take before the history is fetched. */
+const ANSWERS_DUE_MS = 10_000;
 
 interface WrittenMessage extends SendTag {
   /** The newest server id that the chat held at the time of writing. The message's own will be higher. */
@@ -48,6 +50,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   const answers = new Map<string, Answer>();
   const acceptedIds = new Set<number>();
   const checks = createKeyedTimers(CHECK_DELAY_MS);
+  const answersDue = createKeyedTimers(ANSWERS_DUE_MS);
   const siblingSends = createSiblingSends(store, catchUp);
 
   const lacksId = (message: SendTag) => !findLine(store.get(), message)?.id;
@@ -76,6 +79,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   function onSendWritten({ own, localId, chatKey }: SendTag & { own: boolean }): void {
     const { netLeader, conversations } = store.get();
     written.push({ localId, chatKey, newestId: maxMessageId(conversations[chatKey] ?? []) ?? 0 });
+    answersDue.start(chatKey, () => findMissingAnswers(chatKey));
     // This tab has written its own message, still inside the call of `send`. The caller marks it once that returns.
     if (own && netLeader) return;
     if (!own) siblingSends.onMessageWritten(chatKey);
@@ -158,6 +162,14 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     fail(asked.filter(isOpen));
   }
 
+  /**
+   * When an answer gets lost, each later message of the chat is answered in place of the one before it, and the last
+   * stays unanswered. Until the history has put that right, an edit or a deletion would hit the wrong message.
+   */
+  function findMissingAnswers(chatKey: string): void {
+    if (written.some((message) => message.chatKey === chatKey && !message.isAccepted)) void catchUp(chatKey);
+  }
+
   function checkSoon(chatKey: string): void {
     checks.start(chatKey, () => check(chatKey));
   }
@@ -181,6 +193,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
    */
   function onLogout(): void {
     checks.stopAll();
+    answersDue.stopAll();
     siblingSends.forget();
   }
 
