@@ -1,5 +1,8 @@
 import { createDebouncer } from "../../core/async/debounce";
+import { isComposing } from "../../core/dom/composition";
+import { stopEvent } from "../../core/dom/stop-event";
 import type { AppState } from "../../core/model/app-state";
+import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import type { RecorderServices } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
@@ -33,10 +36,18 @@ function stopWhenOutOfReach(store: Store, stop: () => void): void {
   });
 }
 
+/** In a dialog or on another page, the key closes that; and a field may have used it for something of its own. */
+function stopOnEscape(store: Store, stop: () => boolean): void {
+  document.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
+    if (isMainPageWithoutModal(store.get()) && stop()) stopEvent(event);
+  });
+}
+
 export function installRecorders(options: RecordersOptions): void {
   const recorders = [createVoiceRecorderFeature(options), createVideoNoteRecorderFeature(options)];
   for (const recorder of recorders) recorder.bind();
-  stopWhenOutOfReach(options.store, () => {
-    for (const recorder of recorders) recorder.stop();
-  });
+  const stop = () => recorders.map((recorder) => recorder.stop()).includes(true);
+  stopWhenOutOfReach(options.store, stop);
+  stopOnEscape(options.store, stop);
 }

@@ -159,9 +159,12 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     else if (take) release(take);
   }
 
-  function cancel(): void {
-    if (current) current.canceled = true;
+  /** Answers whether there was anything to cancel. */
+  function cancel(): boolean {
+    const take = current;
+    if (take) take.canceled = true;
     finish();
+    return take !== null;
   }
 
   return { current: () => current, begin, fail, openStream, record, finish, cancel, releaseAndRetry };
