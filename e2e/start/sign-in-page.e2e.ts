@@ -35,6 +35,29 @@ test("a connection that breaks while the user signs in leaves the form as it is"
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
 });
 
+test("a slow sign-in shows that it is under way, and a second press asks nothing more", async ({
+  anna,
+  gateway,
+  openApp,
+}) => {
+  const page = await openApp();
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").fill("@anna");
+  const letAnswersThrough = gateway.holdReplies("auth_fail");
+  await page.locator("#auth-pw").fill("wrong");
+  await page.keyboard.press("Enter");
+  const button = page.getByRole("button", { name: "Подождите…" });
+  await expect(button).toBeVisible();
+  await button.click();
+
+  letAnswersThrough();
+  await expect(page.getByRole("alert")).toContainText("Неверный пароль");
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.getByRole("button", { name: "Войти", exact: true }).click();
+  await expect(page.locator(".hdr-left")).toContainText(anna.id);
+  expect(gateway.received("auth")).toHaveLength(2);
+});
+
 for (const skin of ["tolvira-modern", "velmora-exact"]) {
   for (const colorScheme of ["light", "dark"] as const) {
     test(`the sign-in page fits a phone and is accessible in ${skin}, ${colorScheme}`, async ({ openApp }) => {

@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
-import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import { SIGNING_IN, signInFieldValue } from "../../core/dom/fields/sign-in-fields";
+import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
@@ -124,13 +124,17 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     store.set((state) => withAuthModal(state, { message }));
   }
 
+  function submit(request: OutgoingFrame): void {
+    if (send(request)) store.set({ status: SIGNING_IN });
+  }
+
   function authLoginFromDom(): void {
     if (!requireConnection()) return;
     const id = signInFieldValue("login").trim();
     const password = signInFieldValue("password");
     if (!id) warn("Введите ID");
     else if (!password) warn("Введите пароль");
-    else send({ type: "auth", id, password });
+    else submit({ type: "auth", id, password });
   }
 
   function authRegisterFromDom(): void {
@@ -138,7 +142,7 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     const password = signInFieldValue("newPassword");
     if (!password) warn("Введите пароль для регистрации");
     else if (password !== signInFieldValue("repeatedPassword")) warn("Пароли не совпадают");
-    else send({ type: "register", password });
+    else submit({ type: "register", password });
   }
 
   async function authTouchIdFromDom(): Promise<void> {

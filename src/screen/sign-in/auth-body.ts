@@ -1,5 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { SIGNING_IN } from "../../core/dom/fields/sign-in-fields";
 import { setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AuthMode } from "../../core/model/app-state";
 import { canUnlockSessionWithTouchId } from "../../core/platform/identity/session-token";
@@ -25,7 +26,7 @@ interface AuthBodyOptions {
 
 interface AuthBody {
   root: HTMLElement;
-  setConnected(connected: boolean): void;
+  setProgress(connected: boolean, signingIn: boolean): void;
 }
 
 const BODY_CLASSES = "modal-body input-wrapper auth-entry-form";
@@ -76,7 +77,7 @@ function renderAutoBody(options: AuthBodyOptions): AuthBody {
       renderOtherAccountButton(callbacks),
     ]),
   ]);
-  return { root, setConnected: (connected) => setChildren(progress, [title, ...steps(connected)]) };
+  return { root, setProgress: (connected) => setChildren(progress, [title, ...steps(connected)]) };
 }
 
 function renderAccountCard(options: AuthBodyOptions): HTMLElement {
@@ -109,12 +110,13 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
     else callbacks.onLogin();
   });
 
-  function setConnected(connected: boolean): void {
+  function setProgress(connected: boolean, signingIn: boolean): void {
     setDisabled(submit, !connected);
-    setText(submit, connected ? copy.primaryLabel : "Ждём соединение");
+    const label = signingIn ? SIGNING_IN : copy.primaryLabel;
+    setText(submit, connected ? label : "Ждём соединение");
   }
 
-  return { root, setConnected };
+  return { root, setProgress };
 }
 
 /** The part of the sign-in page that differs by mode: the progress of a resume, or a form. */

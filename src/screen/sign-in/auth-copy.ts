@@ -1,3 +1,4 @@
+import { SIGNING_IN } from "../../core/dom/fields/sign-in-fields";
 import type { AuthMode, ConnectionState } from "../../core/model/app-state";
 
 export interface AuthPageCopy {
@@ -67,7 +68,7 @@ const CONNECTION_LABELS: Record<ConnectionState, string> = {
   disconnected: "Нет связи",
 };
 
-const ROUTINE_STATUSES = ["", "Связь с сервером установлена", "Вы снова в Толвире.", "Вход выполнен"];
+const ROUTINE_STATUSES = ["", "Связь с сервером установлена", "Вы снова в Толвире.", "Вход выполнен", SIGNING_IN];
 
 function variantOf(mode: AuthMode, quick: boolean): AuthVariant {
   return mode === "login" && quick ? "quick" : mode;
