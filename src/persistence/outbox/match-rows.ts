@@ -24,7 +24,7 @@ const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !
 function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
   // A message can wait for hours before its first attempt. The same text from that time was sent from another device.
-  const earliest = attempts === 1 ? lastAttemptAt / 1000 : ts;
+  const earliest = attempts === 1 ? Math.max(ts, lastAttemptAt / 1000) : ts;
   const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
   return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
 }
