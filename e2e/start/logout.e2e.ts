@@ -50,6 +50,22 @@ test("a logout ends the session for good, and the same user comes back to their 
   expect(gateway.received("auth").filter((frame) => "session" in frame)).toEqual([]);
 });
 
+test("a logout from a long chat asks for none of its history", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.messages(boris, anna, 300);
+  const page = await openAs(anna);
+  // By the second time everything that a logout resets has been loaded.
+  for (const time of ["first", "second"]) {
+    await openChat(page, boris);
+    const asked = gateway.received("history").length;
+    await logOut(page);
+    await expect.poll(() => gateway.db.sessions.size).toBe(0);
+    await expect(farewell(page), `the ${time} farewell`).toContainText("Вы вышли из аккаунта");
+    expect(gateway.received("history")).toHaveLength(asked);
+    await farewell(page).getByRole("button", { name: "Войти снова" }).click();
+    await signIn(page, anna);
+  }
+});
+
 for (const role of ["leader", "follower"] as const) {
   test(`a logout in the ${role} tab signs out the other one, and reaches the server once`, async ({
     anna,

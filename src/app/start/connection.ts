@@ -120,10 +120,12 @@ function buildLogout({ store, send, singleRequests, lostChanges, features }: App
       onDeliveryLogout: features.delivery.onLogout,
       forgetLostChanges: lostChanges.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,
-      onHistoryLogout: features.historyFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
       onPwaPushLogout: features.pwaFeatures.onLogout,
       resetFiles: features.fileRuntime.reset,
+      // The steps above may write to the store, which draws the open chat. Had its history been forgotten by then, it
+      // would be asked for again, and the refusal would stand on the farewell page.
+      onHistoryLogout: features.historyFeature.onLogout,
     },
     lateResets: {
       resetLoadedForUser: features.userLocalStateHydrationFeature.resetLoadedForUser,
