@@ -81,6 +81,12 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
   expect(outline(target, state)).toBe(expected);
 });
 
+test("reactions are offered only for a message that the server has", () => {
+  const offersReactions = (line: ChatMessage) => Boolean(menuOf(FIRST_MESSAGE, chatOf(line)).reactionBar);
+  expect(offersReactions(incoming(1))).toBe(true);
+  expect(offersReactions(unsent("a", { scheduleAt: Date.now() + 3_600_000 }))).toBe(false);
+});
+
 test("a long text is cut for the title", () => {
   const titleFor = (length: number) => menuOf(FIRST_MESSAGE, chatOf(incoming(1, { text: "я".repeat(length) }))).title;
   expect(titleFor(64)).toHaveLength(64);

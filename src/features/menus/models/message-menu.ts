@@ -120,7 +120,11 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
   return {
     title: messageTitle(message),
     subject,
-    reactionBar: { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
+    // The server can mark only what it knows, not a message that still waits to be sent.
+    reactionBar:
+      serverMessageId(message) === null
+        ? undefined
+        : { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
     groups: [
       heldBackItems(state, message),
       conversationItems(state, subject),
