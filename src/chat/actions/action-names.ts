@@ -1,3 +1,5 @@
+import type { MessageTarget } from "../gestures/message-target";
+
 // Known at start-up, so that a click can be claimed before the module that serves it has been fetched.
 
 export const CHAT_SURFACE_DEFERRED_ACTIONS = [
@@ -47,4 +49,5 @@ export const CHAT_SELECTION_BAR_ACTIONS = [
 export type DeferredChatAction = (typeof CHAT_SURFACE_DEFERRED_ACTIONS)[number];
 export type SelectionBarAction = (typeof CHAT_SELECTION_BAR_ACTIONS)[number];
 
-export type ActionHandler = (element: HTMLElement) => void;
+/** `clicked` is the message at the time of the click: by now, its line may have been drawn anew. */
+export type ActionHandler = (element: HTMLElement, clicked: MessageTarget | null) => void;

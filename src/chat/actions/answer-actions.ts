@@ -5,7 +5,6 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 import { reportOutcome } from "../../core/report-outcome";
 import type { Store } from "../../core/store";
-import type { ActionHandler } from "./action-names";
 
 type AnswerById = (id: string) => void;
 type JoinAnswer = (groupId: string, peer: string) => void;
@@ -30,7 +29,7 @@ export function createAnswerActions(options: AnswerActionOptions) {
   const { authRequestsActions: contacts, groupBoardJoinActions: groups, roomInviteResponsesActions: rooms } = options;
 
   /** An answer needs every id that it is about; they are the button's data attributes of these names. */
-  function answer(names: readonly string[], act: (...ids: string[]) => void): ActionHandler {
+  function answer(names: readonly string[], act: (...ids: string[]) => void): (button: HTMLElement) => void {
     return ({ dataset }) => {
       const ids = names.map((name) => asText(dataset[name]));
       if (!ids.every(Boolean)) return;

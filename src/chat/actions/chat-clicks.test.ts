@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { membersOnDemand } from "../../core/async/late-bound";
+import { deferredCommands } from "../../core/async/lazy-module";
 import { type Attributes, buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
@@ -8,11 +9,12 @@ import { incoming, PEER, PEER_KEY } from "../../testing/messages";
 import { createChatClickGuard } from "../gestures/click-guard";
 import { createChatSelectionFeature } from "../selection/chat-selection";
 import { createChatClickFeature } from "./chat-clicks";
-import { createChatSurfaceDeferredActions } from "./deferred-actions";
+import { type ChatSurfaceDeferredActions, createChatSurfaceDeferredActions } from "./deferred-actions";
 
 const LINES = [incoming(1, { reactions: { counts: { "👍": 1 }, mine: "👍" } }), incoming(2), incoming(3)];
 
-function chatColumn(state: Partial<AppState> = {}) {
+/** `whenLoaded` runs a click's action once the code for it is here. */
+function chatColumn(state: Partial<AppState> = {}, whenLoaded = (act: () => void) => act()) {
   const store = signedInStore({ conversations: { [PEER_KEY]: LINES }, ...state });
   const layout = createAppLayout(document.body.appendChild(buildElement("div")), { iosStandalone: false });
   const calls: unknown[][] = [];
@@ -24,6 +26,26 @@ function chatColumn(state: Partial<AppState> = {}) {
   const feature = <Feature extends object>() => membersOnDemand<Feature>(note);
   const clickGuard = createChatClickGuard(layout.chat);
 
+  const actions = createChatSurfaceDeferredActions({
+    store,
+    send: note("send"),
+    chatSearch: feature(),
+    pinnedMessagesUiActions: feature(),
+    authRequestsActions: feature(),
+    groupBoardJoinActions: feature(),
+    roomInviteResponsesActions: feature(),
+    openEmojiPopoverForReaction: note("openEmojiPopover"),
+    fileOffersAccept: note("fileOffersAccept"),
+    retryOwnFile: note("retryOwnFile"),
+    beginFileDownload: note("beginFileDownload"),
+    showToast: vi.fn(),
+    closeModal: vi.fn(),
+    closeMobileSidebar: vi.fn(),
+    ensureIndexVisible: vi.fn(),
+    jumpToChatMsgIdx: vi.fn(),
+    handleChatSelectionForward: vi.fn(),
+    sendNow: vi.fn(),
+  });
   createChatClickFeature({
     store,
     layout,
@@ -37,25 +59,8 @@ function chatColumn(state: Partial<AppState> = {}) {
     retryHistoryForSelected: note("retryHistoryForSelected"),
     markUserInput: vi.fn(),
     scheduleFocusComposer: vi.fn(),
-    deferredActions: createChatSurfaceDeferredActions({
-      store,
-      send: note("send"),
-      chatSearch: feature(),
-      pinnedMessagesUiActions: feature(),
-      authRequestsActions: feature(),
-      groupBoardJoinActions: feature(),
-      roomInviteResponsesActions: feature(),
-      openEmojiPopoverForReaction: note("openEmojiPopover"),
-      fileOffersAccept: note("fileOffersAccept"),
-      retryOwnFile: note("retryOwnFile"),
-      beginFileDownload: note("beginFileDownload"),
-      showToast: vi.fn(),
-      closeModal: vi.fn(),
-      closeMobileSidebar: vi.fn(),
-      ensureIndexVisible: vi.fn(),
-      jumpToChatMsgIdx: vi.fn(),
-      handleChatSelectionForward: vi.fn(),
-      sendNow: vi.fn(),
+    deferredActions: deferredCommands<ChatSurfaceDeferredActions>({
+      whenLoaded: (run) => whenLoaded(() => run(actions)),
     }),
   }).install();
 
@@ -98,6 +103,15 @@ test.each<[string, Attributes, Partial<AppState>, unknown[][]]>([
   const { calls, clickInFirstLine } = chatColumn(state);
   clickInFirstLine(action, data);
   expect(calls).toEqual(expected);
+});
+
+test("a reaction counts although its line is drawn anew before the code for it is here", () => {
+  const waiting: (() => void)[] = [];
+  const { layout, calls, clickInFirstLine } = chatColumn({}, (act) => waiting.push(act));
+  clickInFirstLine("msg-react", { "data-emoji": "🔥" });
+  layout.chatHost.replaceChildren();
+  for (const act of waiting) act();
+  expect(calls).toEqual([reaction(1, "🔥")]);
 });
 
 test("the click that ends a gesture does nothing, even on a picture, while the next press counts at once", () => {

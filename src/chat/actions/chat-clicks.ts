@@ -24,7 +24,7 @@ interface ChatClickOptions extends SelectionClickOptions, ReplyStartOptions, Sea
   media: Record<"coarsePointerMq" | "anyFinePointerMq", Pick<MediaQueryList, "matches">>;
   mediaActions: MediaClickActions;
   deferredActions: {
-    handleChatClick: (action: DeferredChatAction, element: HTMLElement) => void;
+    handleChatClick: (action: DeferredChatAction, ...click: Parameters<ActionHandler>) => void;
     handleSelectionBarClick: (action: SelectionBarAction) => void;
   };
   navigation: Record<"openUserPage" | "openGroupPage" | "openBoardPage", (id: string) => void> & {
@@ -52,7 +52,7 @@ export function createChatClickFeature(options: ChatClickOptions) {
     else navigation.openRightPanel(chat);
   }
 
-  const directActions: Record<string, ActionHandler> = {
+  const directActions: Record<string, (control: HTMLElement) => void> = {
     "user-open": ({ dataset }) => asText(dataset.userId) && navigation.openUserPage(asText(dataset.userId)),
     "chat-profile-open": () => withOpenChat(openProfile),
     "chat-history-more": () => options.requestMoreHistory(),
@@ -72,7 +72,7 @@ export function createChatClickFeature(options: ChatClickOptions) {
     const action = asOneOf(control.dataset.action, CHAT_SURFACE_DEFERRED_ACTIONS);
     if (!action) return;
     stopEvent(event);
-    deferredActions.handleChatClick(action, control);
+    deferredActions.handleChatClick(action, control, findMessageAt(store.get(), event));
   }
 
   function maybeHandleSelectionBarClick(event: MouseEvent, button: HTMLElement): void {

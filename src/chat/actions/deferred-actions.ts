@@ -88,7 +88,7 @@ export function createChatSurfaceDeferredActions(options: DeferredActionOptions)
 
   return {
     ...pinnedJump,
-    handleChatClick: (action: DeferredChatAction, element: HTMLElement) => chatActions[action](element),
+    handleChatClick: (action: DeferredChatAction, ...click: Parameters<ActionHandler>) => chatActions[action](...click),
     handleSelectionBarClick: (action: SelectionBarAction) => selectionBarActions[action](),
   };
 }

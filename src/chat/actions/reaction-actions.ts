@@ -4,7 +4,7 @@ import { reactionAfterPick, serverMessageId } from "../../core/model/message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import type { ReactionTarget } from "../emoji/emoji-popover";
-import { findMessageAt } from "../gestures/message-target";
+import type { MessageTarget } from "../gestures/message-target";
 
 export interface ReactionActionOptions {
   store: Store;
@@ -15,8 +15,7 @@ export interface ReactionActionOptions {
 
 /** The reaction buttons under a message, and those of the reactions dialog. */
 export function createReactionActions({ store, send, closeModal, openEmojiPopoverForReaction }: ReactionActionOptions) {
-  function targetOfLine(element: HTMLElement): ReactionTarget | null {
-    const clicked = findMessageAt(store.get(), { target: element });
+  function targetOfLine(clicked: MessageTarget | null): ReactionTarget | null {
     const msgId = clicked && serverMessageId(clicked.message);
     return clicked && msgId ? { key: clicked.key, msgId } : null;
   }
@@ -34,10 +33,10 @@ export function createReactionActions({ store, send, closeModal, openEmojiPopove
   }
 
   return {
-    "msg-react": (button: HTMLElement) => toggleReaction(targetOfLine(button), button),
+    "msg-react": (button: HTMLElement, clicked: MessageTarget | null) => toggleReaction(targetOfLine(clicked), button),
     "modal-react-set": (button: HTMLElement) => toggleReaction(targetOfDialog(), button),
-    "msg-react-add"(button: HTMLElement): void {
-      const target = targetOfLine(button);
+    "msg-react-add"(_: HTMLElement, clicked: MessageTarget | null): void {
+      const target = targetOfLine(clicked);
       if (requireConnectedAndAuthed(store) && target) openEmojiPopoverForReaction(target);
     },
     "modal-react-picker"(): void {
@@ -46,8 +45,8 @@ export function createReactionActions({ store, send, closeModal, openEmojiPopove
       closeModal();
       openEmojiPopoverForReaction(target);
     },
-    "msg-react-more"(button: HTMLElement): void {
-      const target = targetOfLine(button);
+    "msg-react-more"(_: HTMLElement, clicked: MessageTarget | null): void {
+      const target = targetOfLine(clicked);
       if (target) store.set({ modal: { kind: "reactions", chatKey: target.key, msgId: target.msgId } });
     },
   };
