@@ -58,6 +58,14 @@ test("the caches are shown and cleared, and the limits outlive a reload", async 
   await expect(page.getByText("Нет передач")).toBeVisible();
   // The picture alone: its thumbnail is in the cache too.
   await expect(page.locator(".file-row-cached .file-name")).toHaveText(["sea.jpg"]);
+  const saved: string[] = [];
+  page.on("download", (download) => saved.push(download.suggestedFilename()));
+  const cachedRow = page.locator(".file-row-cached");
+  await cachedRow.getByText("Скачать").dblclick();
+  const opened = page.waitForEvent("popup");
+  await cachedRow.getByText("Открыть").click();
+  await (await opened).close();
+  expect(saved).toEqual(["sea.jpg"]);
   await page.getByRole("button", { name: "Очистить кэш", exact: true }).click();
   await expect(fileCache).toHaveText("Используется: 0 B / 50.0 MB · файлов: 0");
   await expect(page.locator(".file-row-cached")).toHaveCount(0);

@@ -1,10 +1,13 @@
+/** The second click of a double click means the same. */
+export const DOUBLE_CLICK_MS = 500;
+
 /** When something was last tried for each file, so that it is not tried too often. */
 export function createAttemptLog() {
   const attemptedAt = new Map<string, number>();
 
   /** Answers whether an attempt may be made now, and counts it as made. */
   function claim(fileId: string, intervalMs: number): boolean {
-    const now = Date.now();
+    const now = performance.now();
     if (now - (attemptedAt.get(fileId) ?? Number.NEGATIVE_INFINITY) < intervalMs) return false;
     attemptedAt.set(fileId, now);
     return true;

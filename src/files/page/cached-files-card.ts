@@ -5,6 +5,7 @@ import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-ur
 import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { createAttemptLog, DOUBLE_CLICK_MS } from "../attempt-log";
 import { openingAttributes, renderCachedRow } from "./file-rows";
 import { renderCard, renderEmpty } from "./page-parts";
 
@@ -30,10 +31,14 @@ export function createCachedFilesCard() {
     "Кэшированные файлы обычно видны в «Передачи» после загрузки",
   );
   const kept = createElementCache();
+  const uses = createAttemptLog();
 
   function drawRow(userId: string, entry: FileBlobIndexEntry): HTMLElement {
     return kept.get(entry.fileId, [userId, ...Object.values(entry)], () =>
-      renderCachedRow(entry, (name, mode) => void openCachedFile(userId, entry.fileId, name, mode)),
+      renderCachedRow(entry, (name, mode) => {
+        if (uses.claim(`${mode}:${entry.fileId}`, DOUBLE_CLICK_MS))
+          void openCachedFile(userId, entry.fileId, name, mode);
+      }),
     );
   }
 

@@ -7,7 +7,7 @@ import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { MIB } from "../../../core/units";
-import { createAttemptLog } from "../../attempt-log";
+import { createAttemptLog, DOUBLE_CLICK_MS } from "../../attempt-log";
 import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
@@ -18,7 +18,6 @@ import type { RunningDownloads } from "./running-downloads";
 
 const STREAM_DOWNLOAD_MIN_BYTES = 8 * MIB;
 const MAX_PENDING_STREAMS = 16;
-const DOUBLE_CLICK_MS = 500;
 const STREAM_TARGETS = {
   download: { openWithinMs: 5000, activity: "Скачивание" },
   viewer: { openWithinMs: 10_000, activity: "Загрузка" },
