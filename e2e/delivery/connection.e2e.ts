@@ -132,6 +132,18 @@ test("two tabs share one socket, and the lead moves when its owner hides or clos
   await expect(signInPage(first)).toBeHidden();
 });
 
+test("a hidden tab that the browser has frozen keeps no other from taking the lead", async ({ openAs, anna }) => {
+  const leader = await openAs(anna);
+  const [frozen, next] = [await openTab(leader, anna), await openTab(leader, anna)];
+  await setTabHidden(frozen, true);
+  // Like a frozen page, one that the debugger has paused runs no more code.
+  const debug = await frozen.context().newCDPSession(frozen);
+  await debug.send("Debugger.enable");
+  await debug.send("Debugger.pause");
+  await setTabHidden(leader, true);
+  await expectRole(next, "leader").finally(() => debug.detach());
+});
+
 test("a window goes on with its session while a signed-out one has the connection", async ({ openAs, anna }) => {
   const first = await openAs(anna);
   const signedOut = await openTab(first);

@@ -4,6 +4,8 @@ const AVAILABLE_WITHIN_MS = 2000;
 interface LockOptions {
   /** Does nothing when another tab holds the lock. */
   ifAvailable?: boolean;
+  /** Takes the tab out of the line, where the browser can do that. */
+  signal?: AbortSignal;
 }
 
 /** Runs `hold` while no other tab of this origin does so under the same name. The lock is kept until `hold` settles. */
@@ -16,6 +18,7 @@ export async function holdTabLock(name: string, hold: () => unknown, options: Lo
     });
   } catch (error) {
     if (isAnswered) throw error;
+    if (options.signal?.aborted) return;
     // Pages on plain http have no locks, and a browser that blocks cookies refuses them.
     await holdByDatabase(name, hold, options);
   }

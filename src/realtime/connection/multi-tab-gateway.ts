@@ -30,7 +30,8 @@ export class MultiTabGateway implements Gateway {
   private leader: SocketLeader | null = null;
   private releaseLock: (() => void) | null = null;
   private reported: ConnectionStatus | null = null;
-  private awaitingLock = false;
+  /** Takes this tab out of the line for the lock; null when it is not in line. */
+  private line: AbortController | null = null;
   private neededWhileHidden = false;
   private wantConnected = false;
   private disposed = false;
@@ -97,8 +98,13 @@ export class MultiTabGateway implements Gateway {
   }
 
   private readonly checkVisibility = (): void => {
-    if (this.isResting()) this.giveUpLead();
-    else this.askForLead();
+    if (!this.isResting()) {
+      this.askForLead();
+      return;
+    }
+    this.giveUpLead();
+    // A hidden tab may be frozen, and could then not pass the lock on to the tabs behind it.
+    this.line?.abort();
   };
 
   private isResting(): boolean {
@@ -110,14 +116,20 @@ export class MultiTabGateway implements Gateway {
   }
 
   private askForLead(): void {
-    if (this.awaitingLock || !this.mayLead()) return;
-    this.awaitingLock = true;
-    void holdTabLock(LOCK_NAME, () => this.holdLock());
+    if (this.line || !this.mayLead()) return;
+    const line = new AbortController();
+    this.line = line;
+    void holdTabLock(LOCK_NAME, () => this.holdLock(), { signal: line.signal }).then(() => {
+      if (this.line !== line) return;
+      // The tab has left the line, and may have been looked at again since.
+      this.line = null;
+      this.askForLead();
+    });
   }
 
   /** Called when this tab gets the lock, which it then holds until the returned promise settles. */
   private holdLock(): Promise<void> | undefined {
-    this.awaitingLock = false;
+    this.line = null;
     // This tab may have been hidden or closed while it waited in line. Then the lock goes straight to the next tab.
     if (!this.mayLead()) return undefined;
     const held = new Promise<void>((release) => {
