@@ -122,7 +122,7 @@ test.each<[string, Partial<AppState>, Partial<AppState>]>([
   ["a new address", fetched(), fetched({ url: "blob:a" })],
   ["the way that the file goes", fetched({ status: "uploading" }), fetched({ status: "downloading" })],
   ["a receipt", fetched(), fetched({ receivedBy: [PEER_ID] })],
-  ["another error", fetched({ status: "error", error: "a" }), fetched({ status: "error", error: "b" })],
+  ["another error", fetched({ status: "error", error: "forbidden" }), fetched({ status: "error", error: "not_found" })],
   ["the end of a preview", { ...fetched(), historyPreviewOnly: { [PEER_KEY]: true } }, fetched()],
 ])("a kept line follows %s, and looks like one drawn afresh", (_, before, after) => {
   const draw = openChat();
