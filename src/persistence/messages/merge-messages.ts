@@ -35,7 +35,11 @@ function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
   return [...sorted, ...local];
 }
 
-/** Puts `updated` in the place of `line`, or as near to it as its server id allows. */
+/**
+ * Puts `updated` in the place of `line`, or as near to it as its server id allows. Its time is still that of this
+ * device, and the server's time of an earlier message can be later. It is then moved up to that, or the two would not
+ * count as sent in a row, and two photos not as one album.
+ */
 export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage, updated: ChatMessage): ChatMessage[] {
   const index = lines.indexOf(line);
   const ownId = serverMessageId(updated);
@@ -43,7 +47,9 @@ export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage,
   const others = lines.toSpliced(index, 1);
   const earliest = others.findLastIndex(({ id }) => id && id < ownId) + 1;
   const firstLater = others.findIndex(({ id }) => id && id > ownId);
-  return others.toSpliced(Math.max(earliest, firstLater < 0 ? index : Math.min(index, firstLater)), 0, updated);
+  const place = Math.max(earliest, firstLater < 0 ? index : Math.min(index, firstLater));
+  const ts = Math.max(updated.ts, others[earliest - 1]?.ts ?? 0);
+  return others.toSpliced(place, 0, ts === updated.ts ? updated : { ...updated, ts });
 }
 
 function saysTheSame(older: ChatMessage, newer: ChatMessage): boolean {

@@ -133,3 +133,8 @@ test.each([
   const lines = [incoming(2), line, incoming(4), incoming(6)];
   expect(replaceInOrder(lines, line, { ...line, id }).map((placed) => placed.id)).toEqual(order);
 });
+
+test("a line that gets its server id is no older than the message before it", () => {
+  const [earlier, line] = [outgoing(1, { ts: 20.02 }), unsent("b", { ts: 20.01 })];
+  expect(replaceInOrder([earlier, line], line, { ...line, id: 2 }).map(({ ts }) => ts)).toEqual([20.02, 20.02]);
+});
