@@ -205,6 +205,21 @@ test.each([
   expect(sent.slice(1)).toEqual(changes);
 });
 
+test("a file that is sent again after its offer was lost stays, also when the list of transfers is cleared", () => {
+  const { store, uploads, sent } = setUp();
+  uploads.sendFile(fileOf(3), PEER);
+  store.set({ conn: "connecting" });
+  const [line] = store.get().conversations[PEER_KEY] ?? [];
+  if (!line) throw new Error("the file has no line");
+  store.set((state) => withoutLines(state, PEER_KEY, [line]));
+  store.set({ conn: "connected" });
+  uploads.sendFile(fileOf(3), PEER);
+  // The server's copy of a line does not carry the local id.
+  const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
+  store.set({ fileTransfers: [], conversations: { [PEER_KEY]: [{ ...line, id: 9, attachment }] } });
+  expect(sent.map(({ type }) => type)).toEqual(["file_offer", "file_offer"]);
+});
+
 describe("over the socket", () => {
   test("chunks wait for the socket's buffer and carry the file in order", async () => {
     const { socket, sent, upload, chunks, transfer } = setUp();

@@ -82,6 +82,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       if (job.aborted) continue;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         job.offeredAt = nowSeconds();
+        lostOffers.forgetFile(job);
         offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
       } else {

@@ -34,6 +34,14 @@ export function createLostOffers(send: Send) {
     lost.push(...jobs.map((job) => ({ job, lostAt: nowSeconds() })));
   }
 
+  /** The same file is offered once more. Its message must not be taken for the lost one, even when its record is gone. */
+  function forgetFile({ name, file, target }: FileUploadJob): void {
+    const key = conversationKey(target);
+    lost = lost.filter(
+      ({ job }) => job.name !== name || job.file.size !== file.size || conversationKey(job.target) !== key,
+    );
+  }
+
   function takeBackDeleted({ conversations, fileTransfers }: AppState): void {
     for (const offer of lost) {
       const { localId, target } = offer.job;
@@ -52,5 +60,5 @@ export function createLostOffers(send: Send) {
     lost = [];
   }
 
-  return { add, takeBackDeleted, forget };
+  return { add, forgetFile, takeBackDeleted, forget };
 }
