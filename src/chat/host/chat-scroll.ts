@@ -58,9 +58,11 @@ function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
 /** Turns the scrolling of the open chat into bookkeeping; whatever is costly throttles itself. */
 export function createChatScrollFeature(options: ChatScrollOptions) {
   const { chatHost } = options.layout;
+  const runtime = getChatHistoryViewportRuntime(chatHost);
   const { scheduleViewportReadUpdate, scheduleIfUnread } = createReadTracker(options.store, chatHost, options);
   let lastScrollTop = 0;
-  let wasAtEnd = false;
+  /** Glue that the view had left by its last scroll event, though no user had scrolled. */
+  let leftGlue: object | null = null;
   let lastUserScrollAt = 0;
 
   function onScroll(): void {
@@ -76,7 +78,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
       trackUnreadDivider(chatHost, facts);
       trackStickyBottom(chatHost, facts);
     }
-    wasAtEnd = facts.nearBottom || shouldStickToBottom(chatHost, facts.key);
+    leftGlue = shouldStickToBottom(chatHost, facts.key) ? null : runtime.stickyBottom;
     options.scheduleChatJumpVisibility();
     options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt });
     options.maybeUpdateVirtualWindow();
@@ -103,7 +105,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
    */
   function onWindowResize(): void {
     const key = getShownChatKey(chatHost);
-    if (wasAtEnd && hasActiveStickyBottom(chatHost, key)) setStickyBottom(chatHost, key, true);
+    if (hasActiveStickyBottom(chatHost, key) && runtime.stickyBottom !== leftGlue) setStickyBottom(chatHost, key, true);
   }
 
   function install(): void {
