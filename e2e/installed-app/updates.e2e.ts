@@ -80,13 +80,13 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   openAs,
 }, info) => {
   seed.messages(boris, anna, 1);
-  const page = await openAs(anna, { prepare });
+  const page = await openAs(anna, { phone: true, prepare });
   await waitForWorker(page);
   await openChat(page, boris);
   gateway.loseRequest("send");
   await say(page, "в пути");
   await gateway.waitFor("send");
-  await composer(page).fill("черновик");
+  await composer(page).fill("черновик\nв три\nстроки");
 
   const buildId = await buildRelease(info.outputPath("release"));
   gateway.serveSite(info.outputPath("release"));
@@ -100,7 +100,9 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   await waitForLoads(page, 2);
   await signIn(page, anna);
   await expect(page.locator("link[rel=manifest]")).toHaveAttribute("href", new RegExp(`v=${buildId}$`));
-  await expect(composer(page)).toHaveValue("черновик");
+  await expect(composer(page)).toHaveValue("черновик\nв три\nстроки");
+  // It came while the sign-in page hid the field.
+  await expect.poll(() => composer(page).evaluate((field) => field.scrollHeight - field.clientHeight)).toBe(0);
   await expect.poll(() => [...gateway.db.messages.values()].slice(1).map(({ text }) => text)).toEqual(["в пути"]);
 
   await composer(page).blur();

@@ -103,8 +103,23 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
 
 export type ComposerInputStateFeature = ReturnType<typeof createComposerInputStateFeature>;
 
-/** The on-screen keyboard changes how tall the field may grow. */
+/** The on-screen keyboard changes how tall the field may grow, and the field's width how many lines its text takes. */
 export function createComposerViewportAutosize({ input }: Pick<ComposerInputOptions, "input">) {
   const fitViewport = () => document.activeElement === input && autosizeInput(input);
-  return { bind: () => window.visualViewport?.addEventListener("resize", fitViewport, { passive: true }) };
+  const fitWidth = oncePerFrame(() => autosizeInput(input));
+  let width = 0;
+
+  /** A hidden field has no width and can't be measured, so a draft that came meanwhile is fitted when the field shows. */
+  function followWidth(): void {
+    if (width === input.clientWidth) return;
+    width = input.clientWidth;
+    fitWidth.schedule();
+  }
+
+  function bind(): void {
+    window.visualViewport?.addEventListener("resize", fitViewport, { passive: true });
+    if (typeof ResizeObserver === "function") new ResizeObserver(followWidth).observe(input);
+  }
+
+  return { bind };
 }
