@@ -1,8 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { isComposing } from "../../core/dom/composition";
-import { stopEvent } from "../../core/dom/stop-event";
 import type { AppState } from "../../core/model/app-state";
-import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import type { RecorderServices } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
@@ -36,11 +34,13 @@ function stopWhenOutOfReach(store: Store, stop: () => void): void {
   });
 }
 
-/** In a dialog or on another page, the key closes that; and a field may have used it for something of its own. */
-function stopOnEscape(store: Store, stop: () => boolean): void {
-  document.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
-    if (isMainPageWithoutModal(store.get()) && stop()) stopEvent(event);
+/**
+ * The app's own Escape listens at the window since the start, so it goes first: the key closes whatever is open over or
+ * beside the chat, and costs a recording only when nothing else is left to close.
+ */
+function stopOnEscape(stop: () => boolean): void {
+  window.addEventListener("keydown", (event) => {
+    if (event.key === "Escape" && !event.defaultPrevented && !isComposing(event) && stop()) event.preventDefault();
   });
 }
 
@@ -49,5 +49,5 @@ export function installRecorders(options: RecordersOptions): void {
   for (const recorder of recorders) recorder.bind();
   const stop = () => recorders.map((recorder) => recorder.stop()).includes(true);
   stopWhenOutOfReach(options.store, stop);
-  stopOnEscape(options.store, stop);
+  stopOnEscape(stop);
 }
