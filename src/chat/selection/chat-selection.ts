@@ -10,9 +10,10 @@ export function createChatSelectionFeature({ store }: { store: Store }) {
   let anchor: HeldMessage | null = null;
   const linesChanged = createChangeDetector();
 
-  /** A message that is gone, whoever has deleted it, leaves the selection. */
+  /** A message that is gone, whoever has deleted it, leaves the selection. The anchor lasts as long as the selection. */
   function dropGoneMessages(): void {
     const { chatSelection, conversations } = store.get();
+    if (!chatSelection) anchor = null;
     if (!chatSelection || !linesChanged(conversations[chatSelection.key])) return;
     const { key, ids } = chatSelection;
     const present = new Set(conversations[key]?.map(messageSelectionKey));
@@ -45,7 +46,6 @@ export function createChatSelectionFeature({ store }: { store: Store }) {
   }
 
   function clearChatSelection(): void {
-    anchor = null;
     store.set({ chatSelection: null });
   }
 

@@ -49,12 +49,17 @@ test("a range takes what the server has, and replaces another chat's selection",
   expect(chat.store.get().chatSelection).toBeNull();
 });
 
-test("the anchor follows its message over an older page, and goes with it", () => {
-  const chat = chatWith([incoming(5), incoming(6)]);
+test("the anchor follows its message over an older page, and goes with it or with the selection", () => {
+  const chat = allSelected([incoming(5), incoming(6)]);
   chat.setChatSelectionAnchorIdx(0);
   chat.store.set({ conversations: { [PEER_KEY]: [incoming(3), incoming(4), incoming(5)] } });
   expect(chat.getChatSelectionAnchorIdx()).toBe(2);
   chat.store.set({ conversations: { [PEER_KEY]: [incoming(6)] } });
+  expect(chat.getChatSelectionAnchorIdx()).toBeNull();
+
+  chat.toggleChatSelection(PEER_KEY, incoming(6));
+  chat.setChatSelectionAnchorIdx(0);
+  chat.store.set({ chatSelection: null });
   expect(chat.getChatSelectionAnchorIdx()).toBeNull();
 });
 
