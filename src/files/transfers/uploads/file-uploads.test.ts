@@ -183,41 +183,26 @@ test("a file that is deleted before the server has answered its offer is taken b
 });
 
 test.each([
-  ["deletes the message that the server had made of it", 0, false, [{ type: "message_delete", id: 9 }]],
-  ["keeps the same file that another device has sent since", 60, false, []],
-  ["keeps the same file that was sent again at once", 2, true, []],
-])("a file deleted before its answer was lost %s", (_, laterSeconds, sentAgain, changes) => {
+  ["deletes the message that the server had made of it", 0, "", [{ type: "message_delete", id: 9 }]],
+  ["keeps the same file that another device has sent while this one's connection was silent", 50, "", []],
+  ["keeps the same file that was sent again at once, also after the list of files was cleared", 2, "ft-2", []],
+  ["keeps the same file that was sent from another tab", 2, "another tab's", []],
+])("a file deleted before its answer was lost %s", (_, laterSeconds, answeredId, changes) => {
   const { store, uploads, sent, answer } = setUp();
   uploads.sendFile(fileOf(3), PEER);
   const [line] = store.get().conversations[PEER_KEY] ?? [];
   if (!line) throw new Error("the file has no line");
   store.set((state) => withoutLines(state, PEER_KEY, [line]));
+  vi.advanceTimersByTime(60_000);
   store.set({ conn: "connecting" });
   store.set({ conn: "connected" });
-  if (sentAgain) {
-    uploads.sendFile(fileOf(3), PEER);
-    answer({ local_id: "ft-2" });
-    sent.length = 1;
-  }
+  if (answeredId === "ft-2") uploads.sendFile(fileOf(3), PEER);
+  if (answeredId) answer({ local_id: answeredId, msg_id: 9 });
+  sent.length = 0;
   const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
   const row = { ...line, id: 9, ts: line.ts + laterSeconds, attachment };
-  store.set({ conversations: { [PEER_KEY]: [row] } });
-  expect(sent.slice(1)).toEqual(changes);
-});
-
-test("a file that is sent again after its offer was lost stays, also when the list of transfers is cleared", () => {
-  const { store, uploads, sent } = setUp();
-  uploads.sendFile(fileOf(3), PEER);
-  store.set({ conn: "connecting" });
-  const [line] = store.get().conversations[PEER_KEY] ?? [];
-  if (!line) throw new Error("the file has no line");
-  store.set((state) => withoutLines(state, PEER_KEY, [line]));
-  store.set({ conn: "connected" });
-  uploads.sendFile(fileOf(3), PEER);
-  // The server's copy of a line does not carry the local id.
-  const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
-  store.set({ fileTransfers: [], conversations: { [PEER_KEY]: [{ ...line, id: 9, attachment }] } });
-  expect(sent.map(({ type }) => type)).toEqual(["file_offer", "file_offer"]);
+  store.set({ fileTransfers: [], conversations: { [PEER_KEY]: [row] } });
+  expect(sent).toEqual(changes);
 });
 
 describe("over the socket", () => {

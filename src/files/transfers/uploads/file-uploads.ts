@@ -82,7 +82,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       if (job.aborted) continue;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         job.offeredAt = nowSeconds();
-        lostOffers.forgetFile(job);
         offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
       } else {
@@ -149,6 +148,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   }
 
   function takeOfferResult(frame: GatewayMessage): void {
+    lostOffers.noteAnswer(asPositiveInteger(frame.msg_id));
     const job = findOffered(frame);
     if (!job) return;
     offered.delete(job.localId);

@@ -2,24 +2,18 @@ import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
-import { nowSeconds } from "../../../core/platform/clock";
 import { CLOCK_SLACK_SECONDS } from "../../../persistence/outbox/match-rows";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import type { FileUploadJob } from "./upload-job";
 
-interface LostOffer {
-  job: FileUploadJob;
-  lostAt: number;
-}
-
 /**
- * Whether the server may have made this message from the offer. One of a later time is another message: the user may
- * have sent the same file from another device since.
+ * Whether the server may have made this message from the offer. One of another time is another message: the user may
+ * have sent the same file from another device, because the connection of this one was silent.
  */
-function isMessageOf({ job, lostAt }: LostOffer, { kind, attachment, ts }: ChatMessage): boolean {
-  if (kind !== "out" || attachment?.kind !== "file" || attachment.localId) return false;
-  const isSameFile = attachment.name === job.name && attachment.size === job.file.size;
-  return isSameFile && ts >= job.offeredAt - CLOCK_SLACK_SECONDS && ts <= lostAt + CLOCK_SLACK_SECONDS;
+function isMessageOf({ name, file, offeredAt }: FileUploadJob, { kind, attachment, forward, ts }: ChatMessage): boolean {
+  if (kind !== "out" || attachment?.kind !== "file" || attachment.localId || forward) return false;
+  const isSameFile = attachment.name === name && attachment.size === file.size;
+  return isSameFile && Math.abs(ts - offeredAt) <= CLOCK_SLACK_SECONDS;
 }
 
 /**
@@ -28,37 +22,30 @@ function isMessageOf({ job, lostAt }: LostOffer, { kind, attachment, ts }: ChatM
  * of another upload is left alone: whoever deletes a failed file often sends it again at once.
  */
 export function createLostOffers(send: Send) {
-  let lost: LostOffer[] = [];
-
-  function add(jobs: readonly FileUploadJob[]): void {
-    lost.push(...jobs.map((job) => ({ job, lostAt: nowSeconds() })));
-  }
-
-  /** The same file is offered once more. Its message must not be taken for the lost one, even when its record is gone. */
-  function forgetFile({ name, file, target }: FileUploadJob): void {
-    const key = conversationKey(target);
-    lost = lost.filter(
-      ({ job }) => job.name !== name || job.file.size !== file.size || conversationKey(job.target) !== key,
-    );
-  }
+  let lost: FileUploadJob[] = [];
+  /** The messages of the offers that were answered, in any tab. */
+  const answeredIds = new Set<number | null>();
 
   function takeBackDeleted({ conversations, fileTransfers }: AppState): void {
-    for (const offer of lost) {
-      const { localId, target } = offer.job;
-      if (fileTransfers.some((transfer) => transfer.localId === localId)) continue;
-      const message = conversations[conversationKey(target)]?.find(
-        (line) => isMessageOf(offer, line) && !fileTransfers.some((transfer) => isLineOfUpload(line, transfer)),
-      );
+    const isOfOtherUpload = (line: ChatMessage) =>
+      answeredIds.has(serverMessageId(line)) || fileTransfers.some((transfer) => isLineOfUpload(line, transfer));
+    for (const job of lost) {
+      if (fileTransfers.some(({ localId }) => localId === job.localId)) continue;
+      const lines = conversations[conversationKey(job.target)];
+      const message = lines?.find((line) => isMessageOf(job, line) && !isOfOtherUpload(line));
       const id = message && serverMessageId(message);
       if (!id) continue;
-      lost = lost.filter((other) => other !== offer);
+      lost = lost.filter((other) => other !== job);
       send({ type: "message_delete", id });
     }
   }
 
-  function forget(): void {
-    lost = [];
-  }
-
-  return { add, forgetFile, takeBackDeleted, forget };
+  return {
+    add: (jobs: readonly FileUploadJob[]) => void lost.push(...jobs),
+    noteAnswer: (messageId: number | null) => void answeredIds.add(messageId),
+    takeBackDeleted,
+    forget(): void {
+      lost = [];
+    },
+  };
 }
