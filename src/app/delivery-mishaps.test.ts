@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { MINUTE_MS } from "../core/units";
 import { withoutLines } from "../persistence/messages/local-removal";
 import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
 import { setPageHidden } from "../testing/fakes/fake-tabs";
@@ -65,16 +66,33 @@ test("a message whose answer was lost is not repeated although the chat has move
   expect(server.texts().filter((text) => text === "hi")).toHaveLength(1);
 });
 
-test("a scheduled message is sent although another device has sent the same text while it waited", async () => {
-  const { server, openTab, run } = simulateBrowser();
-  const tab = await openTab();
-  tab.say("hi", { target: { kind: "group", id: "grp-1" }, mode: "schedule", scheduleAt: Date.now() + 60_000 });
-  await run(30_000);
-  server.add("hi", "grp-1");
-  await vi.advanceTimersByTimeAsync(31_000);
-  server.drop();
-  await run(10_000);
-  expect(server.texts()).toEqual(["hi", "hi"]);
+describe("a scheduled message whose answer was lost", () => {
+  const target = { kind: "group", id: "grp-1" } as const;
+
+  test("is sent again although another device has sent the same text while it waited", async () => {
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    tab.say("hi", { target, mode: "schedule", scheduleAt: Date.now() + 10 * MINUTE_MS });
+    await run(MINUTE_MS);
+    server.add("hi", target.id);
+    await vi.advanceTimersByTimeAsync(9 * MINUTE_MS);
+    server.drop();
+    await run(10_000);
+    expect(server.texts()).toEqual(["hi", "hi"]);
+  });
+
+  test("is not repeated although the device's clock is a minute fast", async () => {
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    tab.say("hi", { target, mode: "schedule", scheduleAt: Date.now() + 2 * MINUTE_MS });
+    await run(MINUTE_MS);
+    await vi.advanceTimersByTimeAsync(MINUTE_MS);
+    server.serve();
+    for (const message of server.messages) message.ts -= 60;
+    server.drop();
+    await run(10_000);
+    expect(server.texts()).toEqual(["hi"]);
+  });
 });
 
 describe("an answer that is meant for something else", () => {

@@ -11,6 +11,8 @@ import type { OutboxItem } from "./outbox-records";
 
 /** How far the device's clock may be from the server's. */
 export const CLOCK_SLACK_SECONDS = 12;
+/** The same for a message that has waited, which has no other message close to it. */
+const WAITED_CLOCK_SLACK_SECONDS = (5 * MINUTE_MS) / 1000;
 /** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
 const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
@@ -24,7 +26,7 @@ const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !
 function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
   // A message can wait for hours before its first attempt. The same text from that time was sent from another device.
-  const earliest = attempts === 1 ? Math.max(ts, lastAttemptAt / 1000) : ts;
+  const earliest = attempts === 1 ? Math.max(ts, lastAttemptAt / 1000 - WAITED_CLOCK_SLACK_SECONDS) : ts;
   const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
   return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
 }
