@@ -10,7 +10,10 @@ import type { FileUploadJob } from "./upload-job";
  * Whether the server may have made this message from the offer. One of another time is another message: the user may
  * have sent the same file from another device, because the connection of this one was silent.
  */
-function isMessageOf({ name, file, offeredAt }: FileUploadJob, { kind, attachment, forward, ts }: ChatMessage): boolean {
+function isMessageOf(
+  { name, file, offeredAt }: FileUploadJob,
+  { kind, attachment, forward, ts }: ChatMessage,
+): boolean {
   if (kind !== "out" || attachment?.kind !== "file" || attachment.localId || forward) return false;
   const isSameFile = attachment.name === name && attachment.size === file.size;
   return isSameFile && Math.abs(ts - offeredAt) <= CLOCK_SLACK_SECONDS;
