@@ -6,7 +6,7 @@ const TEXTS = new Map([
   ["forbidden_or_not_found", "нет доступа"],
   ["no_request", "запрос уже закрыт"],
   ["no_such_user", "пользователь не найден"],
-  ["not_authorized", "этого человека нет в ваших контактах"],
+  ["not_authorized", "нет доступа"],
   ["not_found", "не найдено"],
   ["server_error", "ошибка сервера"],
   ["too_large", "слишком большой файл"],

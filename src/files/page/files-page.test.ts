@@ -52,6 +52,7 @@ test("those who have got a file are named", () => {
 test.each([
   ["upload_failed", "out", "Ошибка: не удалось отправить"],
   ["http_500", "in", "Ошибка: не удалось скачать"],
+  ["not_authorized", "out", "Ошибка: нет доступа"],
   ["blocked_by_recipient (7)", "out", "Ошибка: получатель заблокировал вас"],
   ["превышен лимит хранилища", "out", "Ошибка: превышен лимит хранилища"],
 ] as const)("a transfer's error «%s» is told in words", (error, direction, text) => {

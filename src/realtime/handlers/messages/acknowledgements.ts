@@ -24,6 +24,8 @@ const SEND_ERROR_TEXTS = new Map([
   ["rate_limited", "Слишком часто. Попробуйте позже"],
 ]);
 
+const BLOCK_REASONS = { not_authorized: "этого человека нет в ваших контактах" };
+
 export const acknowledgementHandlers = {
   message_queued(frame, { delivery }) {
     const to = asText(frame.to);
@@ -56,7 +58,7 @@ export const acknowledgementHandlers = {
     if (!to) return;
     delivery.onRefused(dmKey(to));
     if (!state.selfId) return;
-    const status = `Сообщение не отправлено: ${describeReason(frame)}`;
+    const status = `Сообщение не отправлено: ${describeReason(frame, BLOCK_REASONS)}`;
     patch((current) => ({ ...withSystemLine(current, dmKey(to), status), status }));
   },
 
