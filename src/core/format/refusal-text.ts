@@ -1,9 +1,12 @@
 /** What the server's codes mean to the user, wherever a request has no text of its own for them. */
 const TEXTS = new Map([
+  ["already_friends", "вы уже в контактах друг у друга"],
+  ["already_member", "вы уже участник"],
   ["blocked_by_recipient", "получатель заблокировал вас"],
   ["blocked_by_sender", "вы заблокировали получателя"],
   ["forbidden", "нет доступа"],
   ["forbidden_or_not_found", "нет доступа"],
+  ["no_members", "не найдено подходящих пользователей"],
   ["no_request", "запрос уже закрыт"],
   ["no_such_user", "пользователь не найден"],
   ["not_authorized", "нет доступа"],

@@ -162,6 +162,10 @@ test.each([
   ],
   [{ type: "group_disband_result", ok: false }, "Чат не удалён: ошибка"],
   [{ type: "board_join_result", ok: false, reason: "closed" }, "Не удалось вступить: неизвестная причина"],
+  [
+    { type: "board_invite_result", ok: false, reason: "no_members" },
+    "Инвайт не отправлен: не найдено подходящих пользователей",
+  ],
   [{ type: "board_remove_result", ok: true }, "Удаление выполнено"],
 ])("%j is reported", (frame, status) => {
   const { store, receive } = signedIn();
