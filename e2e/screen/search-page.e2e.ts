@@ -71,6 +71,20 @@ test("a stranger is found on the server and asked for contact", async ({ anna, s
   expect(gateway.received("authz_request")).toMatchObject([{ to: vera.id }]);
 });
 
+test("a board that was found on the server and joined stands once in the results, by its name", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.board("Новости посёлка", [boris], { handle: "@posel" });
+  const page = await openAs(anna);
+  await search(page, "@posel");
+  await button(page, "Вступить").click();
+  await expect(page.locator(".page-results .row")).toHaveText([/Новости посёлка/]);
+  await expect(page.locator(".search-tab.is-active")).toHaveText("Каналы1");
+});
+
 test("an accepted request makes the found user a contact at once, and their id can be forwarded", async ({
   anna,
   boris,
