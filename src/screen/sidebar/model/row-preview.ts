@@ -8,6 +8,8 @@ import { type ChatMessage, type FileAttachment, fileOf } from "../../../core/mod
 import type { SidebarState } from "./sidebar-state";
 
 const MAX_LINE_LENGTH = 84;
+/** A board's post shows these at the start of a line as headings, sections, lists and quotes. */
+const POST_MARKS = /^\s*(#+[+^!?]?|[-•>])\s/gm;
 const IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg)$/i;
 
 export interface SidebarRowPreview {
@@ -22,40 +24,35 @@ function looksLikeImage({ name, mime = "" }: FileAttachment): boolean {
   return mime.toLowerCase().startsWith("image/") || IMAGE_NAME.test(name);
 }
 
-function describeContent(message: ChatMessage): string {
+function describeContent(message: ChatMessage, chat: ChatTarget["kind"]): string {
   const file = fileOf(message);
-  if (!file) return collapseWhitespace(message.text);
+  if (!file) return collapseWhitespace(chat === "board" ? message.text.replace(POST_MARKS, "") : message.text);
   return looksLikeImage(file) ? "Фото" : `Файл: ${file.name || UNNAMED_FILE}`;
 }
 
-function describeMessage(state: SidebarState, message: ChatMessage, inRoom: boolean): string {
-  const content = describeContent(message);
+function describeMessage(state: SidebarState, message: ChatMessage, chat: ChatTarget["kind"]): string {
+  const content = describeContent(message, chat);
   if (!content) return "";
   if (message.from === state.selfId) return `Вы: ${content}`;
   if (message.kind === "sys") return withUserNamed(content, message.from, getSenderLabel(state, message.from));
-  return inRoom && message.from ? `${getSenderLabel(state, message.from)}: ${content}` : content;
+  return chat !== "dm" && message.from ? `${getSenderLabel(state, message.from)}: ${content}` : content;
 }
 
 /** The most frequent reaction to a message of the user's own. */
-function getOwnLastReactionEmoji({ kind, from, reactions }: ChatMessage, selfId: string | null): string | null {
-  if (!reactions || kind === "sys" || (kind !== "out" && from !== selfId)) return null;
-  const given = Object.entries(reactions.counts).filter(([emoji, count]) => emoji && count > 0);
-  return given.sort(([, a], [, b]) => b - a)[0]?.[0] ?? null;
-}
-
-function shorten(line: string): string {
-  return ellipsize(line, MAX_LINE_LENGTH);
+function getOwnLastReactionEmoji({ kind, reactions }: ChatMessage): string | null {
+  if (kind !== "out" || !reactions) return null;
+  return Object.entries(reactions.counts).sort(([, a], [, b]) => b - a)[0]?.[0] ?? null;
 }
 
 export function buildSidebarRowPreview(state: SidebarState, target: ChatTarget): SidebarRowPreview {
   const key = conversationKey(target);
   const draft = collapseWhitespace(state.drafts[key] ?? "");
   const last = state.conversations[key]?.at(-1);
-  const line = draft ? `Черновик: ${draft}` : last && describeMessage(state, last, target.kind !== "dm");
+  const line = draft ? `Черновик: ${draft}` : last && describeMessage(state, last, target.kind);
   return {
-    sub: line ? shorten(line) : null,
+    sub: line ? ellipsize(line, MAX_LINE_LENGTH) : null,
     time: last ? formatTimeHm(last.ts) : null,
     hasDraft: draft !== "",
-    reactionEmoji: last ? getOwnLastReactionEmoji(last, state.selfId) : null,
+    reactionEmoji: last ? getOwnLastReactionEmoji(last) : null,
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ChatTarget } from "../../../core/model/chat-target";
 import type { LastReadMark } from "../../../core/model/chat-view";
 import type { ChatMessage } from "../../../core/model/message";
 import { signedInState } from "../../../testing/app-store";
@@ -9,15 +10,17 @@ import { buildSidebarRowPreview } from "./row-preview";
 
 const withFile = (name: string) => incoming(1, { attachment: { kind: "file", name, size: 1 } });
 
-function preview(kind: "dm" | "group", message: ChatMessage, draft = "") {
+function preview(kind: ChatTarget["kind"], message: ChatMessage, draft = "") {
   const conversations = { "dm:x": [message], "room:x": [message] };
   return buildSidebarRowPreview(signedInState({ conversations, drafts: { "dm:x": draft } }), { kind, id: "x" });
 }
 
-test.each<["dm" | "group", ChatMessage, string, string | null]>([
+test.each<[ChatTarget["kind"], ChatMessage, string, string | null]>([
   ["dm", incoming(1, { text: " раз\n два " }), " ", "раз два"],
   ["dm", outgoing(1, { text: "да" }), "", "Вы: да"],
   ["group", incoming(1, { text: "да" }), "", `${PEER_ID}: да`],
+  ["group", incoming(1, { text: "- да" }), "", `${PEER_ID}: - да`],
+  ["board", outgoing(1, { text: "# Итоги\n\n##+\n- №1 - мост\n> -5 °C" }), "", "Вы: Итоги №1 - мост -5 °C"],
   ["group", incoming(1, { kind: "sys", from: "", text: "Вошёл" }), "", "Вошёл"],
   ["dm", outgoing(1, { text: " " }), "", null],
   ["dm", withFile("A.JPG"), "", "Фото"],
