@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChat, openChatToWrite } from "../support/chat";
+import { composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
@@ -41,6 +41,23 @@ test("a long post leaves its preview in sight on a low screen", async ({ anna, b
   const actions = await page.locator(".board-editor-actions").boundingBox();
   const preview = await page.locator(".board-editor-preview").boundingBox();
   expect((actions?.y ?? 0) - (preview?.y ?? 0)).toBeGreaterThanOrEqual(60);
+});
+
+test("the field for a board's post shows its whole placeholder on a phone", async ({ anna, boris, seed, openAs }) => {
+  const board = seed.board("Новости", [anna, boris]);
+  const page = await openAs(anna, { phone: true, viewport: { width: 360, height: 640 } });
+  await openChatToWrite(page, board);
+  const [room, needed] = await composer(page).evaluate((field: HTMLTextAreaElement) => {
+    const { font, paddingLeft, paddingRight } = getComputedStyle(field);
+    const pen = new OffscreenCanvas(1, 1).getContext("2d");
+    if (pen) pen.font = font;
+    const room = field.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+    return [room, pen?.measureText(field.placeholder).width ?? Number.POSITIVE_INFINITY];
+  });
+  expect(room).toBeGreaterThanOrEqual(needed);
+
+  await composer(page).fill("Завтра");
+  await expect(sendButton(page)).toBeVisible();
 });
 
 test("a phone's header grows for a failure only", async ({ anna, boris, gateway, openAs }) => {
