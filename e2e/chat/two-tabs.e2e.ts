@@ -89,6 +89,22 @@ test("a file sent from one tab shows in the other, though another chat is open t
   await expect(fileRow(second, "Билет.txt")).toBeVisible();
 });
 
+test("a file that waits in one tab is there once in a tab that was opened meanwhile", async ({
+  anna,
+  boris,
+  openAs,
+  gateway,
+}) => {
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const answer = gateway.holdReplies("file_offer_result", anna);
+  await shareFile(first, "Билет.txt", "text/plain", Buffer.from("a"));
+  await expect.poll(() => first.evaluate(() => JSON.stringify({ ...localStorage }))).toContain("Билет.txt");
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+  await expect(fileRow(second, "Билет.txt").first()).toBeVisible();
+  answer();
+  await expect(fileRow(second, "Билет.txt")).toHaveText([/Открыть/]);
+});
+
 test("a theme chosen and a sound switched off in one tab are so in the other", async ({ anna, openAs }) => {
   const first = await openAs(anna);
   const second = await openTab(first, anna);

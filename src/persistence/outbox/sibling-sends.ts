@@ -1,11 +1,14 @@
 import { createKeyedTimers } from "../../core/async/keyed-timers";
+import type { FileTransfer } from "../../core/model/files";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import type { ChatMessage } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { asPositiveInteger, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { findMessageIndexById } from "../messages/message-ids";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { chatKeyOfTransfer } from "../stores/lasting-transfers";
+import { updateOwnLines } from "./outbox-lines";
 
 /** Lets a burst of messages end, so that one request fetches them all. */
 const FETCH_DELAY_MS = 1500;
@@ -22,18 +25,29 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
     timers.start(chatKey, () => catchUp(chatKey));
   }
 
+  /**
+   * A tab that is opened while a file still waits in another takes it for one whose page has ended, and shows it as
+   * failed. That line goes once the other tab uploads the file.
+   */
+  function removeFailedLine({ localId }: FileTransfer, chatKey: string): void {
+    const isFailed = ({ id, attachment }: ChatMessage) =>
+      !id && attachment?.kind === "file" && attachment.localId === localId;
+    store.set((state) => updateOwnLines(state, chatKey, isFailed, () => null));
+  }
+
   /** The result names the file's message but not its chat. The sending tab has stored that with the file's record. */
   function onFileOfferResult(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
     if (!id) return;
     timers.start(`file:${id}`, () => {
       const state = store.get();
-      if (Object.values(state.conversations).some((lines) => findMessageIndexById(lines, id) >= 0)) return;
       const records = loadFileTransfersForUser(state.selfId ?? "");
       const record = records.find((transfer) => transfer.id === asText(frame.file_id));
       // A full device may have refused the record. The file's chat is then most likely the open one.
       const chatKey = record ? chatKeyOfTransfer(record) : selectedConversationKey(state);
-      if (chatKey) catchUp(chatKey);
+      if (record && chatKey) removeFailedLine(record, chatKey);
+      const isShown = Object.values(state.conversations).some((lines) => findMessageIndexById(lines, id) >= 0);
+      if (chatKey && !isShown) catchUp(chatKey);
     });
   }
 
