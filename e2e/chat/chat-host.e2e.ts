@@ -132,8 +132,28 @@ test("the chat stays at its end when a tablet is turned", async ({ anna, boris, 
   ];
   const page = await openAs(anna, { viewport: upright });
   await openChat(page, boris);
+  await expect(page.locator(".chat-file-preview img")).toHaveCount(5);
+  await afterPaint(page);
   for (const size of [onItsSide, upright, onItsSide]) {
     await page.setViewportSize(size);
     await expect.poll(() => distanceFromBottom(page)).toBe(0);
   }
+});
+
+test("the chat stays at its end when a phone is turned over a draft of several lines", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 30);
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await composer(page).fill(
+    "Такой длинный черновик занимает четыре строки, а на повёрнутом телефоне только две\nс этой",
+  );
+  await expect.poll(() => distanceFromBottom(page)).toBe(0);
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(async () => (await page.locator(".chat-host").boundingBox())?.height).toBeLessThan(300);
+  await expect.poll(() => distanceFromBottom(page)).toBe(0);
 });

@@ -109,7 +109,8 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   }
 
   function install(): void {
-    window.addEventListener("resize", onWindowResize);
+    // By the second event, the composer has taken the height that its text needs at the new width.
+    for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", onWindowResize);
     chatHost.addEventListener("scroll", onScroll, { passive: true });
     chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
     // What arrived while nobody looked at the page is read as soon as somebody does.
