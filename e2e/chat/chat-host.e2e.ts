@@ -132,9 +132,6 @@ test("the chat stays at its end when a tablet is turned", async ({ anna, boris, 
   ];
   const page = await openAs(anna, { viewport: upright });
   await openChat(page, boris);
-  // Each picture that arrives changes the chat's height by itself.
-  await expect(page.locator(".chat-file-preview img")).toHaveCount(5);
-  await page.waitForLoadState("networkidle");
   for (const size of [onItsSide, upright, onItsSide]) {
     await page.setViewportSize(size);
     await expect.poll(() => distanceFromBottom(page)).toBe(0);

@@ -2,7 +2,13 @@ import type { AppLayout } from "../../core/layout/app-layout";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../core/store";
 import { refreshShiftAnchor } from "../scroll/scroll-anchor";
-import { hasActiveStickyBottom, isNearBottom, setStickyBottom, shouldStickToBottom } from "../scroll/sticky-bottom";
+import {
+  hasActiveStickyBottom,
+  isNearBottom,
+  isViewResized,
+  setStickyBottom,
+  shouldStickToBottom,
+} from "../scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT, getChatHistoryViewportRuntime, getShownChatKey } from "../scroll/viewport-runtime";
 import type { ChatHostEventsOptions } from "./host-events";
 import { createReadTracker, type ReadReports } from "./read-tracking";
@@ -40,7 +46,10 @@ function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: Scrol
   // The event of our own gluing comes a frame late, when a picture may have pushed the bottom away already.
   const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
   if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
-  else if (!isEcho && (byUser || shouldStickToBottom(host, key))) setStickyBottom(host, key, false);
+  else if (!isEcho && (byUser || !isViewResized(host))) {
+    if (byUser || shouldStickToBottom(host, key)) setStickyBottom(host, key, false);
+    else sticky.hasLeft = true;
+  }
 
   if (nearBottom || isEcho) runtime.shiftAnchor = null;
   else refreshShiftAnchor(host);
@@ -58,11 +67,8 @@ function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
 /** Turns the scrolling of the open chat into bookkeeping; whatever is costly throttles itself. */
 export function createChatScrollFeature(options: ChatScrollOptions) {
   const { chatHost } = options.layout;
-  const runtime = getChatHistoryViewportRuntime(chatHost);
   const { scheduleViewportReadUpdate, scheduleIfUnread } = createReadTracker(options.store, chatHost, options);
   let lastScrollTop = 0;
-  /** Glue that the view had left by its last scroll event, though no user had scrolled. */
-  let leftGlue: object | null = null;
   let lastUserScrollAt = 0;
 
   function onScroll(): void {
@@ -78,7 +84,6 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
       trackUnreadDivider(chatHost, facts);
       trackStickyBottom(chatHost, facts);
     }
-    leftGlue = shouldStickToBottom(chatHost, facts.key) ? null : runtime.stickyBottom;
     options.scheduleChatJumpVisibility();
     options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt });
     options.maybeUpdateVirtualWindow();
@@ -99,18 +104,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }
 
-  /**
-   * While the chat takes its new size, the browser may move the view away from the bottom, and its scroll event comes too
-   * late. A view that was glued to the bottom until then is glued again where it is now, and so gets back there.
-   */
-  function onWindowResize(): void {
-    const key = getShownChatKey(chatHost);
-    if (hasActiveStickyBottom(chatHost, key) && runtime.stickyBottom !== leftGlue) setStickyBottom(chatHost, key, true);
-  }
-
   function install(): void {
-    // By the second event, the composer has taken the height that its text needs at the new width.
-    for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", onWindowResize);
     chatHost.addEventListener("scroll", onScroll, { passive: true });
     chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
     // What arrived while nobody looked at the page is read as soon as somebody does.

@@ -12,7 +12,9 @@ export function isNearBottom(host: Element): boolean {
 
 /** Records, at the present position, that the view is glued to the bottom or that it is not. */
 export function setStickyBottom(host: Element, key: string, active: boolean): void {
-  getChatHistoryViewportRuntime(host).stickyBottom = { key, active, scrollTop: Math.max(0, host.scrollTop) };
+  const { clientWidth: width, clientHeight: height } = host;
+  const scrollTop = Math.max(0, host.scrollTop);
+  getChatHistoryViewportRuntime(host).stickyBottom = { key, active, scrollTop, width, height, hasLeft: false };
 }
 
 export function hasActiveStickyBottom(host: Element, key: string): boolean {
@@ -20,10 +22,17 @@ export function hasActiveStickyBottom(host: Element, key: string): boolean {
   return sticky?.key === key && sticky.active;
 }
 
-/** The glue holds while the view stays where it was glued, however much has grown below it since. */
+/** Whether the view has another size than when its place was recorded. The browser may then have moved it by itself. */
+export function isViewResized(host: Element): boolean {
+  const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
+  return host.clientWidth !== sticky?.width || host.clientHeight !== sticky.height;
+}
+
+/** The glue holds while the view stays where it was glued, however much has grown below it since, or takes a new size. */
 export function shouldStickToBottom(host: HTMLElement, key = getShownChatKey(host)): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
-  return sticky?.key === key && sticky.active && Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX;
+  if (sticky?.key !== key || !sticky.active) return false;
+  return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX || (!sticky.hasLeft && isViewResized(host));
 }
 
 export function isChatAtEnd(host: HTMLElement, key: string): boolean {

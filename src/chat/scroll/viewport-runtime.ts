@@ -6,6 +6,11 @@ interface StickyBottomState {
   key: string;
   active: boolean;
   scrollTop: number;
+  /** Those of the view at that time. */
+  width: number;
+  height: number;
+  /** Whether the view has moved away since, though no user has scrolled: on a glide to the bottom, for one. */
+  hasLeft: boolean;
 }
 
 /** Where one edge of a message's line stood on the screen. */
