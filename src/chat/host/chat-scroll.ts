@@ -5,7 +5,7 @@ import { refreshShiftAnchor } from "../scroll/scroll-anchor";
 import {
   hasActiveStickyBottom,
   isNearBottom,
-  isViewResized,
+  isWindowResized,
   setStickyBottom,
   shouldStickToBottom,
 } from "../scroll/sticky-bottom";
@@ -46,7 +46,7 @@ function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: Scrol
   // The event of our own gluing comes a frame late, when a picture may have pushed the bottom away already.
   const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
   if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
-  else if (!isEcho && (byUser || !isViewResized(host))) {
+  else if (!isEcho && (byUser || !isWindowResized(host))) {
     if (byUser || shouldStickToBottom(host, key)) setStickyBottom(host, key, false);
     else sticky.hasLeft = true;
   }

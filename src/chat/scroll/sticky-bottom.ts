@@ -12,7 +12,7 @@ export function isNearBottom(host: Element): boolean {
 
 /** Records, at the present position, that the view is glued to the bottom or that it is not. */
 export function setStickyBottom(host: Element, key: string, active: boolean): void {
-  const { clientWidth: width, clientHeight: height } = host;
+  const { innerWidth: width, innerHeight: height } = window;
   const scrollTop = Math.max(0, host.scrollTop);
   getChatHistoryViewportRuntime(host).stickyBottom = { key, active, scrollTop, width, height, hasLeft: false };
 }
@@ -22,17 +22,20 @@ export function hasActiveStickyBottom(host: Element, key: string): boolean {
   return sticky?.key === key && sticky.active;
 }
 
-/** Whether the view has another size than when its place was recorded. The browser may then have moved it by itself. */
-export function isViewResized(host: Element): boolean {
+/** Whether the window has another size than when the place was recorded. The browser may then have moved the view. */
+export function isWindowResized(host: Element): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
-  return host.clientWidth !== sticky?.width || host.clientHeight !== sticky.height;
+  return innerWidth !== sticky?.width || innerHeight !== sticky.height;
 }
 
-/** The glue holds while the view stays where it was glued, however much has grown below it since, or takes a new size. */
+/**
+ * The glue holds while the view stays where it was glued, however much has grown below it since. A view that moved while
+ * the window took a new size was moved by the browser, and counts as glued, too.
+ */
 export function shouldStickToBottom(host: HTMLElement, key = getShownChatKey(host)): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
   if (sticky?.key !== key || !sticky.active) return false;
-  return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX || (!sticky.hasLeft && isViewResized(host));
+  return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX || (!sticky.hasLeft && isWindowResized(host));
 }
 
 export function isChatAtEnd(host: HTMLElement, key: string): boolean {

@@ -6,7 +6,7 @@ interface StickyBottomState {
   key: string;
   active: boolean;
   scrollTop: number;
-  /** Those of the view at that time. */
+  /** Those of the window at that time. */
   width: number;
   height: number;
   /** Whether the view has moved away since, though no user has scrolled: on a glide to the bottom, for one. */
