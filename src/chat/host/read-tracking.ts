@@ -18,8 +18,8 @@ export interface ReadReports {
 /** Only ids from the server tell how far a chat was read, and a line that waits to be sent has none. */
 function lowestStoredMessageInView(host: Element, msgs: readonly ChatMessage[]): ChatMessage | undefined {
   const line = locateLines(host, VIEW_INSET_PX).visible.at(-1);
-  const seen = line ? msgs.slice(0, lastIndexOfLine(line) + 1) : [];
-  return seen.findLast((message) => serverMessageId(message) !== null);
+  const lowest = line ? lastIndexOfLine(line) : -1;
+  return msgs.findLast((message, index) => index <= lowest && serverMessageId(message) !== null);
 }
 
 /** Reports the lowest message that the user can see as read. */

@@ -8,7 +8,8 @@ export function createDebouncer(task: () => void, defaultDelayMs = 0) {
   const isPending = () => timer !== undefined;
 
   function cancel(): void {
-    clearTimeout(timer);
+    // Each row of a list cancels at each redraw, and the browser takes its time even when there is nothing to clear.
+    if (isPending()) clearTimeout(timer);
     timer = undefined;
   }
 

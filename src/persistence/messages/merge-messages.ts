@@ -117,6 +117,6 @@ export function upsertConversationMessage(state: AppState, key: string, message:
   const lines = state.conversations[key] ?? [];
   const index = typeof message.id === "number" ? lines.findIndex((line) => line.id === message.id) : -1;
   const present = lines[index];
-  const updated = present ? lines.with(index, mergeMessageRecord(present, message)) : [...lines, message];
+  const updated = present ? lines.with(index, mergeMessageRecord(present, message)) : lines.concat(message);
   return { ...state, conversations: { ...state.conversations, [key]: updated } };
 }

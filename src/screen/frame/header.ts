@@ -89,7 +89,8 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
     status.classList.toggle("hdr-status-routine", !toastKind && isRoutineStatus(news));
 
     const shownCalls = showCallActions ? calls : [];
-    for (const button of shownCalls) setDisabled(button, !canStartCall(state));
+    const barsCalls = shownCalls.length > 0 && !canStartCall(state);
+    for (const button of shownCalls) setDisabled(button, barsCalls);
     setChildren(actions, [showAuthButton && signIn, ...shownCalls, showChatMenu && chatMenu]);
     setChildren(host, [status, toastActions(state.toast), actions.hasChildNodes() && actions]);
   };

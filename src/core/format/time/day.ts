@@ -14,10 +14,19 @@ function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
   return formatter.format(date);
 }
 
+/** The day asked for last. A chat asks about hundreds of messages in a row, and most are of one day. */
+let latestDay = { startMs: 0, endMs: 0, key: "" };
+
 /** Names the local calendar day of a time in seconds; empty for a time that no calendar holds. */
 export function dayKey(ts: number): string {
-  const date = new Date(ts * 1000);
-  return Number.isNaN(date.getTime()) ? "" : `${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`;
+  const timeMs = ts * 1000;
+  if (timeMs >= latestDay.startMs && timeMs < latestDay.endMs) return latestDay.key;
+  const date = new Date(timeMs);
+  if (Number.isNaN(date.getTime())) return "";
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
+  const [startMs, endMs] = [new Date(year, month, day).getTime(), new Date(year, month, day + 1).getTime()];
+  latestDay = { startMs, endMs, key: `${year}-${month + 1}-${day}` };
+  return latestDay.key;
 }
 
 export function formatDayLabel(ts: number): string {
