@@ -54,13 +54,14 @@ test("a burst that the reader watches is read, though the chat is left at once",
   for (const chat of [group, anna]) seed.message(boris, chat, "Первое");
   const page = await openAs(anna);
   const elsewhere = await openAs(anna);
-  await sidebarTab(elsewhere, "Группы").click();
+  for (const device of [page, elsewhere]) await sidebarTab(device, "Группы").click();
   await openChat(page, group);
   for (const text of ["Второе", "Третье", "Четвёртое"]) {
     seed.message(boris, group, text, { live: true });
     await expect(line(page, text)).toBeInViewport();
   }
   await expect(rowBadge(page, group.id)).toHaveCount(0);
+  await sidebarTab(page, "Контакты").click();
   await openChat(page, boris);
   await expect(rowBadge(elsewhere, group.id)).toHaveCount(0);
 });
