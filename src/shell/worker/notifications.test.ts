@@ -13,13 +13,12 @@ async function click(data: unknown, windows: object[]) {
   return openWindow;
 }
 
-test("a click tells every open window and brings the first one forward", async () => {
-  const [first, second] = [fakeWindow(), fakeWindow()];
-  const openWindow = await click({ from: "7" }, [first, second]);
-  expect(second.postMessage).toHaveBeenCalledWith({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "7" } });
-  expect(first.focus).toHaveBeenCalled();
-  expect(second.focus).not.toHaveBeenCalled();
-  expect(openWindow).not.toHaveBeenCalled();
+test("a click brings the latest window forward and shows the chat there, and in no other", async () => {
+  const [latest, other] = [fakeWindow(), fakeWindow()];
+  const openWindow = await click({ from: "7" }, [latest, other]);
+  expect(latest.focus).toHaveBeenCalled();
+  expect(latest.postMessage).toHaveBeenCalledWith({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "7" } });
+  for (const untouched of [other.focus, other.postMessage, openWindow]) expect(untouched).not.toHaveBeenCalled();
 });
 
 test.each([
@@ -28,4 +27,5 @@ test.each([
   [{ from: "7" }, "./?push_from=7", [fakeWindow(() => Promise.reject(new Error("refused")))]],
 ])("without a window to show, a click on %j opens %s", async (data, url, windows) => {
   expect(await click(data, windows)).toHaveBeenCalledWith(url);
+  for (const { postMessage } of windows) expect(postMessage).not.toHaveBeenCalled();
 });

@@ -50,11 +50,12 @@ function deepLinkUrl(data: unknown): string {
   return `./?${query}`;
 }
 
+/** Only the window that comes forward shows the chat: in the others the user may have begun something else. */
 export async function handleNotificationClick(notification: Pick<Notification, "data" | "close">): Promise<void> {
   const payload: unknown = notification.data;
   notification.close();
-  const windows = await findWindows();
-  for (const client of windows) postToPage(client, { type: "PWA_NOTIFICATION_CLICK", payload });
-  const focused = windows[0] && (await orNull(windows[0].focus()));
-  if (!focused) await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
+  const [latest] = await findWindows();
+  const isForward = latest && (await orNull(latest.focus()));
+  if (isForward) postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
+  else await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
 }
