@@ -40,12 +40,20 @@ function indexByAnchor({ msgs, savedAnchor }: UnreadDividerOptions): number | nu
 
 /**
  * The server counts a contact's unread messages for all of the user's devices, while the read mark is this device's own.
- * So a count of 0 means that there are none, whatever the mark says.
+ * So a count of 0 means that there are none, whatever the mark says. Own messages are not counted, also where they
+ * stand among the unread ones.
  */
 function indexByContactCount({ msgs, selected, friends }: UnreadDividerOptions): number | null {
   const contact = selected.kind === "dm" && friends.find(({ id }) => id === selected.id);
   if (!contact) return null;
-  return contact.unread > 0 ? firstIncomingIndex(msgs, Math.max(0, msgs.length - contact.unread)) : -1;
+  let first = -1;
+  let left = contact.unread;
+  for (let index = msgs.length - 1; index >= 0 && left > 0; index -= 1) {
+    if (msgs[index]?.kind !== "in") continue;
+    first = index;
+    left -= 1;
+  }
+  return first;
 }
 
 /** Walks back from the newest message, so the work stops at the first one that has been read. */
