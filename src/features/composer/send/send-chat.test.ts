@@ -46,6 +46,16 @@ test("a reply or a forward that was begun in another chat stays there", () => {
   expect(frames()).toEqual([{ type: "send", to: PEER_ID, text: "hi" }]);
 });
 
+test("a message to another chat than the open one takes its own draft, and leaves what the open one holds", () => {
+  const drafts = { "dm:other": "later", [PEER_KEY]: "hi" };
+  const replyDraft = { key: PEER_KEY, preview: "p", id: 3 };
+  const { store, composer, sendChat } = composing("hi", { drafts, replyDraft });
+  sendChat({ mode: "schedule", scheduleAt: 2e12, target: { kind: "dm", id: "other" }, text: "later" });
+  expect(store.get().outbox).toMatchObject({ "dm:other": [{ text: "later" }] });
+  expect(store.get()).toMatchObject({ input: "hi", replyDraft });
+  expect([composer.text, store.get().drafts]).toEqual(["hi", { [PEER_KEY]: "hi" }]);
+});
+
 test.each<[string, Partial<AppState>, SendChatOptions, Partial<AppState>]>([
   ["blank", {}, { text: " \n" }, { status: "" }],
   ["too long", {}, { text: "x".repeat(4001) }, { status: "Слишком длинное сообщение (4001/4000)" }],

@@ -5,6 +5,7 @@ import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/m
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
 import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
@@ -81,13 +82,13 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     if (mustWait) dependencies.drainOutbox();
   }
 
+  /** A clicked notification may have opened another chat beneath the dialog that sends: what is begun there stays. */
   function clearComposer(chatKey: string): void {
-    resetComposer("");
+    const isOpenChat = chatKey === selectedConversationKey(store.get());
+    if (isOpenChat) resetComposer("");
     store.set((state) => ({
       ...applyDraftsLocal(state, withoutEntry(state.drafts, chatKey)),
-      input: "",
-      replyDraft: null,
-      forwardDraft: null,
+      ...(isOpenChat && { input: "", replyDraft: null, forwardDraft: null }),
     }));
   }
 
