@@ -12,6 +12,8 @@ function recordAlerts(): void {
     alerts.push(`${this.frequency.value} Hz`);
     start.call(this, when);
   };
+  // A tone that follows another too closely would be left out.
+  Object.defineProperty(AudioContext.prototype, "currentTime", { get: () => 10 * alerts.length });
 
   class RecordedNotification {
     static permission = "granted";

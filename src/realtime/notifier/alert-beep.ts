@@ -9,10 +9,13 @@ const TONES = {
 const SILENT_GAIN = 0.0001;
 const PEAK_GAIN = 0.12;
 const RAMP_SECONDS = 0.01;
+const MIN_GAP_SECONDS = 1;
 
 export type AlertKind = keyof typeof TONES;
 
 let sharedContext: AudioContext | undefined;
+/** By the context's clock. What was missed while away comes in all at once, and its tones would add up to a bang. */
+let quietUntil = 0;
 
 /** Null where there is no audio output, or while the browser keeps it suspended. */
 async function runningContext(): Promise<AudioContext | null> {
@@ -30,6 +33,8 @@ export async function playAlertBeep(kind: AlertKind = "message"): Promise<void> 
   if (!context) return;
   const { hertz, seconds } = TONES[kind];
   const start = context.currentTime;
+  if (start < quietUntil) return;
+  quietUntil = start + MIN_GAP_SECONDS;
 
   const volume = context.createGain();
   volume.gain.setValueAtTime(SILENT_GAIN, start);
