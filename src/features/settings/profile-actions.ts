@@ -2,7 +2,7 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { canAskServer } from "../../core/model/state/account/online";
-import { getOwnProfile, isOwnProfileKnown } from "../../core/model/state/account/own-profile";
+import { getOwnProfile, isOwnProfileKnown, PROFILE_NOT_SAVED } from "../../core/model/state/account/own-profile";
 import { reportOutcome } from "../../core/report-outcome";
 import type { Store } from "../../core/store";
 
@@ -48,7 +48,11 @@ export function createProfileActionsFeature({ store, send, showToast, markUserIn
     const known = getOwnProfile(store.get());
     reportOutcome(
       { store, showToast },
-      { isDone: (state) => getOwnProfile(state) !== known, retry: () => onProfileSave(draft) },
+      {
+        // A taken handle is refused, and after that there is nothing left to lose with the connection.
+        isDone: (state) => getOwnProfile(state) !== known || state.status.startsWith(PROFILE_NOT_SAVED),
+        retry: () => onProfileSave(draft),
+      },
     );
   }
 
