@@ -279,3 +279,24 @@ describe("a waiting message that leaves the shared outbox", () => {
       expect(ownLines(tab).slice(0, 2)).toEqual(["message 0: error", "message 1: queued"]);
   });
 });
+
+describe("a message that is called off on its way, but arrives all the same,", () => {
+  test.each([
+    ["is answered", false],
+    ["is found in the history after a lost answer", true],
+  ])("is deleted for everybody once it %s", async (_, isLost) => {
+    const { server, openTab, run, settle } = simulateBrowser();
+    const tab = await openTab();
+    tab.say("at 7");
+    await settle();
+    tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
+    tab.savers.flushSaveOutbox();
+    tab.say("at 8");
+    server.serve();
+    if (isLost) server.drop();
+    await run(10_000);
+    void tab.history.catchUp(PEER_KEY);
+    await run(1000);
+    expect([server.texts(), ownLines(tab)]).toEqual([["at 8"], ["at 8: 2"]]);
+  });
+});

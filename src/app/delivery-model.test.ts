@@ -47,8 +47,8 @@ async function play(steps: Step[]) {
   const { server } = browser;
   const sent: (SendStep & { text: string; author: SimulatedTab })[] = [];
   const shownAsFailed = new Set<string>();
-  /** What the user has deleted before the server had it, with whether it was on its way there. */
-  const calledOff = new Map<string, boolean>();
+  /** What the user has deleted before the server had it, where, and whether it was on its way there. */
+  const calledOff = new Map<string, { author: SimulatedTab; mayArrive: boolean }>();
   const tabs: (SimulatedTab | null)[] = [start(), start()];
   const openTabs = () => tabs.filter((open) => open !== null);
   let stalledMs = 0;
@@ -86,7 +86,7 @@ async function play(steps: Step[]) {
     const waiting = author?.lines().filter(({ id, localId }) => !id && localId) ?? [];
     const line = waiting[pick % waiting.length];
     if (!author || !line) return;
-    calledOff.set(line.text, server.hasReceivedOrMay(line.text));
+    calledOff.set(line.text, { author, mayArrive: server.hasReceivedOrMay(line.text) });
     author.store.set((state) => withoutLines(state, line.room ? roomKey(line.room) : PEER_KEY, [line]));
     author.savers.flushSaveOutbox();
   }
@@ -141,20 +141,34 @@ async function play(steps: Step[]) {
   await browser.run(SETTLE_MS);
   setPeerOnline(true);
   await browser.run(SETTLE_MS / 5);
-  return { server, sent, shownAsFailed, calledOff, tabs: openTabs() };
+  for (const selected of TARGETS) {
+    for (const { store, history } of openTabs()) {
+      store.set({ selected });
+      history.requestHistory(selected, { force: true });
+    }
+    await browser.run(1000);
+  }
+  const arrivesLate = steps.some((next) => next.kind === "arrive_late");
+  return { server, sent, shownAsFailed, calledOff, arrivesLate, tabs: openTabs() };
 }
 
-function check({ server, sent, shownAsFailed, calledOff, tabs }: Awaited<ReturnType<typeof play>>): void {
+function check({ server, sent, shownAsFailed, calledOff, arrivesLate, tabs }: Awaited<ReturnType<typeof play>>): void {
   const copiesOf = (text: string) => server.messages.filter((message) => message.text === text);
   const stillWaiting = sent
     .filter(({ kind, text }) => kind === "next_year" && !calledOff.has(text))
     .map(({ text }) => text);
 
+  /** What arrives all the same is deleted there, unless it is late or the tab is closed. Then it must show. */
+  const mayStay = (text: string) => {
+    const call = calledOff.get(text);
+    return Boolean(call?.mayArrive && (arrivesLate || !tabs.includes(call.author)));
+  };
+
   for (const { text, reply } of sent) {
     const failed = server.refusedTexts.has(text) && shownAsFailed.has(text) && copiesOf(text).length === 0;
     if (stillWaiting.includes(text)) expect(copiesOf(text), `${text} went early`).toEqual([]);
     else if (calledOff.has(text))
-      expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(calledOff.get(text) ? 1 : 0);
+      expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(mayStay(text) ? 1 : 0);
     else if (!failed) expect(copiesOf(text).length, `copies of ${text}`).toBe(1);
     for (const { frame } of copiesOf(text)) expect(Boolean(frame.reply), `reply of ${text}`).toBe(reply);
   }
@@ -174,6 +188,10 @@ function check({ server, sent, shownAsFailed, calledOff, tabs }: Awaited<ReturnT
     expect(waiting.sort(), "outbox").toEqual(stillWaiting.toSorted());
     const shown = lines().filter((line) => line.kind === "out" && line.status !== "error");
     expect(new Set(shown.map(({ text }) => text)).size, "a line is shown twice").toBe(shown.length);
+    for (const text of calledOff.keys())
+      expect(shown.filter((line) => line.text === text).length, `${text}, called off, shows`).toBe(
+        copiesOf(text).length,
+      );
     for (const { id, text } of shown) {
       if (!stillWaiting.includes(text)) expect(id, `id of ${text}`).toBe(copiesOf(text)[0]?.id);
     }

@@ -3,7 +3,8 @@ import type { OutboxEntry } from "../../core/model/composer";
 import { type ChatMessage, type HiddenMessageId, serverMessageId } from "../../core/model/message";
 import { withEntry } from "../../core/records";
 import { memoizeLast } from "../../core/same-inputs";
-import { listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
+import { findEntry } from "../outbox/outbox-lines";
+import { addOutboxEntry, listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
 import { applyFileTransfersLocal, applyOutboxLocal } from "../stores/delivery-state";
 import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -41,8 +42,12 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
     hiddenMessages: normalizeHiddenMessages([...lines.flatMap(hiddenIdOf), ...state.hiddenMessages]),
   };
   const unpinned = withoutPinnedIds(removed, chatKey, new Set(ids));
-  const outbox = lines.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId ?? ""), state.outbox);
-  return withoutUnsentFiles(outbox === state.outbox ? unpinned : applyOutboxLocal(unpinned, outbox), lines);
+  const entries = lines.flatMap(({ localId }) => (localId && findEntry(state, { chatKey, localId })) || []);
+  if (entries.length === 0) return withoutUnsentFiles(unpinned, lines);
+  const outbox = entries.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId), state.outbox);
+  const attempted = entries.filter(({ attempts }) => attempts);
+  const calledOff = attempted.reduce((rest, entry) => addOutboxEntry(rest, chatKey, entry), state.calledOff);
+  return withoutUnsentFiles(applyOutboxLocal({ ...unpinned, calledOff }, outbox), lines);
 }
 
 /** The last set is kept, because a start filters thousands of chats by the same list. */

@@ -116,15 +116,17 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
 
   /** The server has stored a message of this chat, or tells once more how far an earlier one has got. */
   function onAccepted(chatKey: string, id: number | null, status: MessageStatus): void {
-    const { conversations, selfId } = store.get();
+    const { conversations, selfId, calledOff } = store.get();
     const holder = id === null ? undefined : conversations[chatKey]?.findLast((line) => line.id === id);
     const localId = findAccepted(chatKey, id, holder);
     if (id !== null) acceptedIds.add(id);
     if (localId) noteAnswer(localId, { id, status });
     if (!selfId) return;
     // An answer without a message to go to means that an earlier one went to the wrong message. The chat's history
-    // shows which messages have really arrived, and also the id of one that was accepted without.
-    if (id === null || (!localId && !holder)) checkSoon(chatKey);
+    // shows which messages have really arrived, and also the id of one that was accepted without. And only once it has
+    // shown a message that the user has called off on its way, that one can be deleted.
+    const isCalledOff = calledOff[chatKey]?.some((entry) => entry.localId === localId);
+    if (id === null || isCalledOff || (!localId && !holder)) checkSoon(chatKey);
     change((state) => {
       const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
       return id === null ? settled : markLines(settled, chatKey, (line) => line.id === id, status);

@@ -16,7 +16,7 @@ const WAITED_CLOCK_SLACK_SECONDS = (5 * MINUTE_MS) / 1000;
 /** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
 const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
-const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
+export const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
 /**
  * Whether a row of the history may be this outbox entry's message. The text must be the same, and the time must fit.

@@ -1,12 +1,12 @@
 import { onTestFinished, vi } from "vitest";
 import type { SendChatOptions } from "../../core/model/composer";
-import type { Send } from "../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
 import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
 import { installHistoryCacheAutosave } from "../../persistence/local-state/page-lifecycle";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
+import { createLostChanges } from "../../realtime/connection/lost-changes";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import { testStore } from "../app-store";
@@ -23,7 +23,8 @@ const never = () => false;
 /** The client from `sendChat` down to the socket, without a screen. It signs in as `account.id` whenever it can. */
 function startTab(pageId: string, account: { id: string }) {
   const store = testStore();
-  const send: Send = (frame, tag) => gateway.send(frame, tag);
+  const lostChanges = createLostChanges(store, (frame, tag) => gateway.send(frame, tag));
+  const { send } = lostChanges;
   const signIn = () => void send({ type: "auth", id: account.id, password: "password" });
   const history = createHistoryFeature({
     store,
@@ -71,6 +72,7 @@ function startTab(pageId: string, account: { id: string }) {
   };
 
   function onSessionLost(): void {
+    lostChanges.onDisconnect();
     history.onDisconnect();
     delivery.onSocketLost();
     outboxFeature.onDisconnect();
@@ -82,14 +84,17 @@ function startTab(pageId: string, account: { id: string }) {
     getGatewayUrl: () => "ws://gateway",
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
-    noteAnswer: nothing,
+    noteAnswer: lostChanges.noteAnswer,
     handleSignInAnswer: never,
     onDisconnected: onSessionLost,
     sendTracker: delivery,
     onLogoutElsewhere: nothing,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
-    handleHistoryResultMessage: history.handleHistoryResultMessage,
+    handleHistoryResultMessage(frame) {
+      lostChanges.onHistory(frame);
+      history.handleHistoryResultMessage(frame);
+    },
     clearPendingHistoryRequests: history.clearPendingRequests,
     handleSearchResultMessage: never,
     handleCallsMessage: never,

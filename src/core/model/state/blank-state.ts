@@ -69,6 +69,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     historyVirtualStart: {},
     lastRead: {},
     outbox: {},
+    calledOff: {},
     deliverySync: EMPTY_DELIVERY_SYNC,
 
     drafts: {},
