@@ -1,24 +1,23 @@
 import type { AppState } from "../../core/model/app-state";
-import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import type { ChatMessage } from "../../core/model/message";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { withEntry } from "../../core/records";
 import { patchHistorySync } from "../../persistence/history/history-sync";
+import { minMessageId } from "../../persistence/messages/message-ids";
+import { newestLines } from "../../persistence/messages/newest-lines";
 
 const CONVERSATION_KEEP = 300;
 const CONVERSATION_KEEP_IOS = 120;
 
 function trimConversation(state: AppState, key: string, lines: ChatMessage[], keep: number): AppState {
-  const newest = lines.slice(-keep);
-  // The server has never seen these, so it could not send them back.
-  const waitingIds = new Set<string | undefined>(state.outbox[key]?.map((entry) => entry.localId));
-  const waiting = lines.slice(0, -keep).filter((line) => waitingIds.has(line.localId));
-  if (waiting.length + keep === lines.length) return state;
+  const kept = newestLines(lines, keep);
+  if (kept === lines) return state;
 
-  const ids = newest.map(serverMessageId).filter((id) => id !== null);
-  const trimmed = { ...state, conversations: withEntry(state.conversations, key, [...waiting, ...newest]) };
+  const lowestId = minMessageId(kept);
+  const trimmed = { ...state, conversations: withEntry(state.conversations, key, kept) };
   // The cursor only rises here: lines that lie below it may have gaps between them.
-  const cursor = Math.max(state.historyCursor[key] ?? 0, Math.min(...ids));
-  return patchHistorySync(trimmed, key, { hasMore: true, ...(ids.length > 0 && { cursor }) });
+  const cursor = Math.max(state.historyCursor[key] ?? 0, lowestId ?? 0);
+  return patchHistorySync(trimmed, key, { hasMore: true, ...(lowestId && { cursor }) });
 }
 
 /** Bounds the memory of a long-running page: every other chat keeps its newest lines, and can load the rest again. */

@@ -136,8 +136,12 @@ describe("switching chats", () => {
     expect(store.get().status).toBe(status);
   });
 
-  test("other chats are cut, can be scrolled back, and keep what waits in the outbox", () => {
-    const lines = [unsent("w"), ...Array.from({ length: 350 }, (_, index) => incoming(index + 1))];
+  test("other chats are cut, can be scrolled back, and keep what only this device has", () => {
+    const lines = [
+      unsent("w"),
+      unsent("failed", { status: "error" }),
+      ...Array.from({ length: 350 }, (_, index) => incoming(index + 1)),
+    ];
     const state = signedInState({
       conversations: { [PEER_KEY]: lines },
       outbox: { [PEER_KEY]: [outboxEntry("w")] },
@@ -146,7 +150,7 @@ describe("switching chats", () => {
     expect(applyConversationLimits(state, PEER_KEY)).toBe(state);
 
     const cut = applyConversationLimits(state, GROUP_KEY);
-    expect(cut.conversations[PEER_KEY]).toEqual([lines[0], ...lines.slice(-300)]);
+    expect(cut.conversations[PEER_KEY]).toEqual([...lines.slice(0, 2), ...lines.slice(-300)]);
     expect(cut).toMatchObject({ historyCursor: { [PEER_KEY]: 51 }, historyHasMore: { [PEER_KEY]: true } });
     expect(applyConversationLimits(cut, GROUP_KEY)).toBe(cut);
   });

@@ -2,6 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
 import type { ChatMessage } from "../../core/model/message";
 import { minMessageId } from "../messages/message-ids";
+import { newestLines } from "../messages/newest-lines";
 import { normalizeStoredMessageList } from "../messages/stored-message";
 
 export const SNAPSHOT_VERSION = 2;
@@ -28,10 +29,10 @@ interface HistoryCacheSnapshot {
 const cleanedLists = new WeakMap<ChatMessage[], { limit: number; lines: ChatMessage[] }>();
 const listTexts = new WeakMap<ChatMessage[], string>();
 
-function newestLines(list: ChatMessage[], limit: number): ChatMessage[] {
+function cleanedLines(list: ChatMessage[], limit: number): ChatMessage[] {
   const known = cleanedLists.get(list);
   if (known?.limit === limit) return known.lines;
-  const lines = normalizeStoredMessageList(list).slice(-limit);
+  const lines = newestLines(normalizeStoredMessageList(list), limit);
   cleanedLists.set(list, { limit, lines });
   return lines;
 }
@@ -57,7 +58,7 @@ export function buildHistoryCacheSnapshot(
   { maxConversations, maxMessages }: SnapshotLimits,
 ): HistoryCacheSnapshot | null {
   const ranked = Object.entries(history.conversations)
-    .map(([key, list]) => [key, newestLines(list, maxMessages)] as const)
+    .map(([key, list]) => [key, cleanedLines(list, maxMessages)] as const)
     .filter(([, lines]) => lines.length > 0)
     .sort(([, a], [, b]) => rankOf(b) - rankOf(a));
   const conversations = Object.fromEntries(ranked.slice(0, maxConversations));
@@ -70,7 +71,7 @@ export function buildHistoryCacheSnapshot(
   for (const key of loaded) {
     const lines = conversations[key];
     const cursor = lines ? minMessageId(lines) : history.historyCursor[key];
-    const more = lines?.length === maxMessages || history.historyHasMore[key];
+    const more = (lines?.length ?? 0) >= maxMessages || history.historyHasMore[key];
     if (cursor) cursors[key] = cursor;
     if (more !== undefined) hasMore[key] = more;
   }

@@ -25,6 +25,15 @@ test("the newest lines come back as a preview that knows where older pages conti
   });
 });
 
+test("a failed message is kept however many newer ones there are", () => {
+  const failed = unsent("a", { status: "error" });
+  const state = chatOf(3000);
+  state.conversations[PEER_KEY]?.unshift(failed);
+  saveHistoryCacheForUser("u", state);
+  const { conversations } = loadHistoryCacheForUser("u");
+  expect([conversations[PEER_KEY]?.length, conversations[PEER_KEY]?.[0]]).toEqual([2801, failed]);
+});
+
 test("a changed list is written anew, and an empty history removes the snapshot", () => {
   saveHistoryCacheForUser("u", chatOf(1));
   saveHistoryCacheForUser("u", chatOf(2));

@@ -6,6 +6,7 @@ import { deviceStorage, isQuotaError } from "../../core/platform/storage";
 import { asList, asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
 import { DAY_MS } from "../../core/units";
 import { buildHistorySyncFromCache } from "../history/history-sync";
+import { newestLines } from "../messages/newest-lines";
 import { normalizeStoredMessage, normalizeStoredMessageList } from "../messages/stored-message";
 import { HISTORY_SNAPSHOT_PREFIX } from "../stores/irreplaceable";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
@@ -54,7 +55,7 @@ export function loadHistoryCacheForUser(userId: string): StoredHistory {
   const stored = readFreshSnapshot(userId, maxAgeMs);
   const conversations = readChatMap(stored.conversations, (list) => {
     const lines = normalizeStoredMessageList(list);
-    return lines.length > 0 ? lines.slice(-maxMessages) : null;
+    return lines.length > 0 ? newestLines(lines, maxMessages) : null;
   });
   const loadedKeys = [...readKeyList(stored.loaded), ...Object.keys(conversations)];
   const historyLoaded = Object.fromEntries(loadedKeys.map((key) => [key, true]));
