@@ -16,11 +16,7 @@ export const clearedChatHandlers = {
     applyUnreadCounts(state, (friend) => (friend.id === peer ? 0 : friend.unread)),
   ),
 
-  room_cleared: onCleared("room", roomKey, getAnyRoomName, (state, room) => ({
-    ...state,
-    pinnedMessages: withoutEntry(state.pinnedMessages, roomKey(room)),
-    pinnedMessageActive: withoutEntry(state.pinnedMessageActive, roomKey(room)),
-  })),
+  room_cleared: onCleared("room", roomKey, getAnyRoomName),
 } satisfies FrameHandlers;
 
 export function withoutConversation(state: AppState, key: string): AppState {
@@ -31,7 +27,7 @@ function onCleared(
   field: string,
   keyOf: (id: string) => string,
   nameOf: (state: AppState, id: string) => string,
-  tidy: (state: AppState, id: string) => AppState,
+  tidy: (state: AppState, id: string) => AppState = (state) => state,
 ): FrameHandler {
   return (frame, { state, patch }) => {
     const id = asText(frame[field]);
@@ -52,5 +48,7 @@ function withEmptyHistory(state: AppState, key: string): AppState {
   const emptied = withoutConversation(withoutWorkOn(state, key, Boolean), key);
   const conversations = withEntry(emptied.conversations, key, waiting.length > 0 ? waiting : undefined);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
-  return patchHistorySync({ ...emptied, conversations }, key, confirmed);
+  const pinnedMessages = withoutEntry(state.pinnedMessages, key);
+  const pinnedMessageActive = withoutEntry(state.pinnedMessageActive, key);
+  return patchHistorySync({ ...emptied, conversations, pinnedMessages, pinnedMessageActive }, key, confirmed);
 }

@@ -84,9 +84,9 @@ test.each([
 });
 
 test.each([
-  [{ type: "chat_cleared", peer: PEER_ID }, PEER_KEY, [1]],
-  [{ type: "room_cleared", room: "r" }, "room:r", undefined],
-])("%j empties the chat on the device as well, but for what still waits to be sent", async (frame, key, pins) => {
+  [{ type: "chat_cleared", peer: PEER_ID }, PEER_KEY],
+  [{ type: "room_cleared", room: "r" }, "room:r"],
+])("%j empties the chat on the device as well, but for what still waits to be sent", async (frame, key) => {
   const cachedRows = async () => (await readCachedHistoryBefore(SELF_ID, key, { beforeId: 9, limit: 9 })).rows;
   await writeHistoryCachePage(SELF_ID, key, [incoming(1)]);
   expect(await cachedRows()).toHaveLength(1);
@@ -103,7 +103,7 @@ test.each([
   expect(await cachedRows()).toEqual([]);
   expect(store.get().conversations).toEqual({ [key]: waiting });
   expect(store.get().historySync[key]).toMatchObject({ loaded: true, hasMore: false, cursor: null });
-  expect(store.get().pinnedMessages[key]).toEqual(pins);
+  expect(store.get().pinnedMessages).toEqual({});
   expect(store.get().replyDraft).toBeNull();
 });
 
