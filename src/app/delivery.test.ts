@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { DAY_MS } from "../core/units";
+import { DAY_MS, HOUR_MS } from "../core/units";
 import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/outbox/outbox-store";
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
@@ -43,6 +43,18 @@ test("a message scheduled beyond the range of a timer waits, and goes on request
   follower.outboxFeature.sendNow(PEER_KEY, [follower.lines()[0]?.localId ?? ""]);
   await run(500);
   expect(follower.lines()).toMatchObject([{ id: 1, status: "sent" }]);
+});
+
+test("messages that were due while no page was open go out in the order of their times", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("good night", { mode: "schedule", scheduleAt: Date.now() + 22 * HOUR_MS });
+  tab.say("good morning", { mode: "schedule", scheduleAt: Date.now() + 9 * HOUR_MS });
+  tab.close();
+  vi.setSystemTime(Date.now() + DAY_MS);
+  (await openTab()).say("hello");
+  await run(3000);
+  expect(server.texts()).toEqual(["good morning", "good night", "hello"]);
 });
 
 test("a message for when its contact is online waits for that contact, and holds up no other", async () => {

@@ -9,7 +9,7 @@ const OUTBOX_DRAIN_MAX_ENTRIES = 12;
 export const FOLLOWER_POLL_MS = 2500;
 
 interface OutboxDrainPlan {
-  /** What to send now, oldest first. */
+  /** What to send now, in the order in which it was due. */
   drainable: OutboxItem[];
   nextScheduleAt: number | null;
   /** When something that is held back may be tried. */
@@ -18,6 +18,10 @@ interface OutboxDrainPlan {
 }
 
 const earlier = (time: number | null, other: number) => Math.min(time ?? other, other);
+
+/** When the message was to go out, in milliseconds. */
+const dueAt = ({ scheduleAt, ts }: OutboxEntry) => scheduleAt ?? ts * 1000;
+const byDueTime = (a: OutboxEntry, b: OutboxEntry) => dueAt(a) - dueAt(b);
 
 /** An entry that is "sending" goes again only once a lost connection has made it "queued". */
 function isWaiting({ status = "queued" }: OutboxEntry): boolean {
@@ -42,7 +46,7 @@ export function planOutboxDrain(state: AppState, nowMs: number): OutboxDrainPlan
   for (const [chatKey, entries] of Object.entries(state.outbox)) {
     // An entry that must wait out its spacing holds up the later ones of its chat.
     let heldUp = false;
-    for (const entry of entries.filter(isWaiting)) {
+    for (const entry of entries.filter(isWaiting).sort(byDueTime)) {
       const { scheduleAt = 0, lastAttemptAt = 0 } = entry;
       if (scheduleAt > nowMs + outboxScheduleGraceMs) {
         plan.nextScheduleAt = earlier(plan.nextScheduleAt, scheduleAt);
@@ -63,5 +67,5 @@ export function planOutboxDrain(state: AppState, nowMs: number): OutboxDrainPlan
   const isOnline = new Map(state.friends.map(({ id, online }) => [id, online]));
   const ready = candidates.filter(({ whenOnline, to }) => !whenOnline || !to || isOnline.get(to));
   if (ready.length > OUTBOX_DRAIN_MAX_ENTRIES) plan.retryAt = earlier(plan.retryAt, nowMs + OUTBOX_RETRY_SPACING_MS);
-  return { ...plan, drainable: ready.sort((a, b) => a.ts - b.ts).slice(0, OUTBOX_DRAIN_MAX_ENTRIES) };
+  return { ...plan, drainable: ready.sort(byDueTime).slice(0, OUTBOX_DRAIN_MAX_ENTRIES) };
 }
