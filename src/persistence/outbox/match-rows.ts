@@ -20,12 +20,13 @@ export const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "ou
 
 /**
  * Whether a row of the history may be this outbox entry's message. The text must be the same, and the time must fit.
- * The server stamps a message when its bytes arrive: not before the first attempt, and not later after the last one
+ * The server stamps a message when its bytes arrive: not before it was written, and not later after the last attempt
  * than the network can hold them back.
  */
 function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
   if (!attempts || text !== row.text) return false;
-  // A message can wait for hours before its first attempt. The same text from that time was sent from another device.
+  // A message can wait for hours before its first attempt, and the same text from that time was sent from another
+  // device. So after a single attempt, only the last minutes before it count.
   const earliest = attempts === 1 ? Math.max(ts, lastAttemptAt / 1000 - WAITED_CLOCK_SLACK_SECONDS) : ts;
   const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
   return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
