@@ -2,6 +2,7 @@ import { expect } from "@playwright/test";
 import { afterPaint, composer, distanceFromBottom, openChat, say, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
+import { openPage } from "../support/pages";
 import { openInViewer, silentWav, viewer } from "../support/viewer";
 
 test("the unread divider stays while its messages are read, and goes after a trip back to the bottom", async ({
@@ -120,6 +121,31 @@ test.describe("on a phone", () => {
     await scrollChatTo(page, -600);
     expect(await isSwipeHeldBack()).toBe(false);
   });
+});
+
+test("a draft of several lines has its full height from the moment that a page uncovers it", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 1);
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await composer(page).fill("раз\nдва\nтри\nчетыре");
+  await afterPaint(page);
+  const heights = await composer(page).evaluateHandle((input) => {
+    const shown = new Set<number>();
+    new ResizeObserver(() => shown.add(input.clientHeight)).observe(input);
+    return shown;
+  });
+  const fullHeight = await composer(page).evaluate((input) => input.clientHeight);
+
+  await openPage(page, "F2", "Профиль");
+  await page.goBack();
+  await expect(composer(page)).toBeVisible();
+  await afterPaint(page);
+  expect(await heights.evaluate((shown) => [...shown])).toEqual([fullHeight, 0]);
 });
 
 test("the chat stays at its end when a tablet is turned", async ({ anna, boris, seed, openAs }) => {

@@ -12,6 +12,8 @@ function grewWithinItsHeight(input: HTMLTextAreaElement): boolean {
 
 /** Grows a textarea with its text, up to the maximum height that its style sets. */
 export function autosizeInput(input: HTMLTextAreaElement): void {
+  // A hidden field can't be measured. It keeps its height, with which it comes back.
+  if (input.clientWidth === 0) return;
   const fits = grewWithinItsHeight(input);
   sizedTexts.set(input, input.value);
   if (fits) return;
