@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../core/model/app-state";
+import { EMPTY_ROSTER_SYNC } from "../core/model/sync-status";
 import { signedInStore } from "../testing/app-store";
 import { outboxEntry, PEER_ID, PEER_KEY } from "../testing/messages";
 import { recordedApp } from "../testing/recorded-app";
@@ -19,9 +20,13 @@ function watching(state: Partial<AppState> = {}) {
 }
 
 test.each<[string, Partial<AppState>, number]>([
-  ["a contact's presence leaves", { friends: [peer(true)] }, 0],
-  ["a new chat refreshes", { groups: [room("grp-1")] }, 1],
-  ["a new roster refreshes", { topPeers: [] }, 1],
+  [
+    "a contact's presence leaves",
+    { friends: [peer(true)], rosterSync: { ...EMPTY_ROSTER_SYNC, lastPresenceAt: 1 } },
+    0,
+  ],
+  ["a list of rooms refreshes", { groups: [room("grp-1")] }, 1],
+  ["a new roster refreshes", { rosterSync: { ...EMPTY_ROSTER_SYNC, lastServerAt: 1 } }, 1],
 ])("%s the previews", (_, news, times) => {
   const { store, features } = watching();
   store.set(news);

@@ -1,5 +1,6 @@
 import type { AppState } from "../core/model/app-state";
-import { idListSignature, onlineFingerprint } from "../core/model/state/signatures";
+import { isSignedInAndConnected } from "../core/model/state/account/online";
+import { onlineFingerprint } from "../core/model/state/signatures";
 import { createChangeDetector, memoizeLast } from "../core/same-inputs";
 import { hasWhenOnlineOutbox } from "../persistence/outbox/outbox-records";
 import { canDrainOutbox } from "../persistence/stores/delivery-guards";
@@ -7,19 +8,13 @@ import type { AppContext } from "./app-context";
 
 type Watcher = (state: AppState) => void;
 
-/** A new connection, or a changed list of chats, refreshes the sidebar's previews. */
+/** A new connection, or a list of chats from the server, refreshes the sidebar's previews. */
 function watchListsAndConnection({ features }: AppContext): Watcher {
-  const friendIds = memoizeLast(idListSignature);
-  const groupIds = memoizeLast(idListSignature);
-  const boardIds = memoizeLast(idListSignature);
-  // Every roster brings a new list of top peers, and tells who has written meanwhile.
-  const listsChanged = createChangeDetector();
-  const connectionChanged = createChangeDetector();
-  return ({ topPeers, friends, groups, boards, conn, authed }) => {
-    const newLists = listsChanged(topPeers, friendIds(friends), groupIds(groups), boardIds(boards));
-    const newConnection = connectionChanged(conn, authed);
-    if (!authed || conn !== "connected") return;
-    if (newLists || newConnection) features.historyFeature.refreshPreviews();
+  const changed = createChangeDetector();
+  return (state) => {
+    const { rosterSync, groups, boards, conn, authed } = state;
+    const isNews = changed(rosterSync.lastServerAt, groups, boards, conn, authed);
+    if (isNews && isSignedInAndConnected(state)) features.historyFeature.refreshPreviews();
   };
 }
 

@@ -62,7 +62,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   function tick(): void {
     const state = store.get();
     if (!isSignedInAndConnected(state)) jobs.clear();
-    else if (!isBackgroundWelcome(state)) return;
+    else if (!isBackgroundWelcome(state) || !core.areRoomsListed()) return;
     else if (!deviceCaps.prefetchAllowed || isPageHidden()) {
       if (jobs.hasQueued()) ticker.schedule(limits.pausedDelayMs);
     } else if (warmup.isBusy()) ticker.schedule(limits.pausedDelayMs);

@@ -62,6 +62,18 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     patch(key, { loading: false });
   }
 
+  let formerBoards: unknown;
+
+  function forgetRoomLists(): void {
+    formerBoards = store.get().boards;
+  }
+
+  /**
+   * Whether the lists of groups and boards, in this order, have come on this connection. Until then they may hold a room
+   * that the user was removed from meanwhile. The server would refuse to tell of it, and the user wonder at the error.
+   */
+  const areRoomsListed = () => store.get().boards !== formerBoards;
+
   return {
     store,
     deviceCaps,
@@ -78,6 +90,8 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
       onTimeout,
     }),
     isAsking: (key: string) => marks.page.has(key) || marks.delta.has(key) || marks.prefetch.has(key),
+    forgetRoomLists,
+    areRoomsListed,
     sendRequest,
     logRequest,
     patch,

@@ -161,6 +161,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   }
 
   function forgetConnection(): void {
+    core.forgetRoomLists();
     previews.forgetConnection();
     dropRequests();
     catchUp.abandon();

@@ -33,15 +33,18 @@ function clientWithChats() {
   return { rig, comeBack };
 }
 
-test("each sign-in refreshes the rooms, the unread and the most recent chats, and only once those with nothing to show", () => {
+test("each sign-in refreshes the listed rooms, the unread and the most recent chats, and only once those with nothing to show", () => {
   const { rig, comeBack } = clientWithChats();
-  const likeliest = ["g", "3", ...idRange(11, 40).reverse().map(String)];
-  expect(comeBack()).toEqual([...likeliest, "41"]);
+  const likeliest = ["3", ...idRange(11, 40).reverse().map(String)];
+  expect(comeBack()).toEqual(["g", ...likeliest, "41"]);
 
   rig.receive({ type: "history_result", peer: "41", before_id: 0, rows: [], preview: true });
   expect(comeBack()).toEqual([]);
   rig.disconnect();
   expect(comeBack()).toEqual(likeliest);
+  rig.receive({ type: "groups", groups: [{ id: "g" }] });
+  rig.receive({ type: "boards", boards: [] });
+  expect(comeBack()).toEqual(["g"]);
 });
 
 test("a preview that was lost with the connection is asked for again", () => {

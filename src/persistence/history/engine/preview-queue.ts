@@ -12,8 +12,6 @@ const RECENT_CHATS = 30;
 /** One more than a badge can show. */
 const MAX_UNREAD_ROWS = 100;
 
-const roomKeys = ({ groups, boards }: AppState) => [...groups, ...boards].map(({ id }) => roomKey(id));
-
 function recentDirectChats({ friends, conversations }: AppState): string[] {
   const lastTs = (key: string) => conversations[key]?.at(-1)?.ts ?? 0;
   const keys = friends.map(({ id }) => dmKey(id)).filter(lastTs);
@@ -24,7 +22,7 @@ function recentDirectChats({ friends, conversations }: AppState): string[] {
  * Asks for what the sidebar shows of closed chats: the newest message, and in a room also the unread ones. The server
  * does not say which chats have changed while nobody listened, so after each sign-in the likeliest are asked again.
  */
-export function createPreviewQueue({ store, limits, marks, budgets, sendRequest }: EngineCore) {
+export function createPreviewQueue({ store, limits, marks, budgets, areRoomsListed, sendRequest }: EngineCore) {
   /** The waiting chats, and whether each is asked again although it has a message to show. */
   const queue = new Map<string, boolean>();
   const askedSinceSignIn = new Set<string>();
@@ -40,9 +38,10 @@ export function createPreviewQueue({ store, limits, marks, budgets, sendRequest 
   }
 
   function plan(state: AppState): void {
+    const rooms = areRoomsListed() ? [...state.groups, ...state.boards].map(({ id }) => roomKey(id)) : [];
     const unread = state.friends.filter((friend) => friend.unread > 0).map(({ id }) => dmKey(id));
-    const likeliest = state.netLeader ? [...roomKeys(state), ...unread, ...recentDirectChats(state)] : [];
-    const others = [...state.friends.map(({ id }) => dmKey(id)), ...roomKeys(state)].filter(isBlank);
+    const likeliest = state.netLeader ? [...rooms, ...unread, ...recentDirectChats(state)] : [];
+    const others = [...state.friends.map(({ id }) => dmKey(id)), ...rooms].filter(isBlank);
     for (const key of likeliest) queue.set(key, true);
     for (const key of others) if (!queue.has(key)) queue.set(key, false);
     for (const key of askedSinceSignIn) queue.delete(key);
