@@ -9,7 +9,7 @@ import type { AppState } from "../core/model/app-state";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
 import { buildCard, buildFact, buildFactValue, buildHeadPicture, createIdentityRow, NO_HANDLE } from "./cards";
 
-/** Another user's profile, as far as the client knows it. */
+/** A user's profile, as far as the client knows it. In a group, that may be one's own. */
 export function createUserPage({ onOpenChat }: { onOpenChat: (userId: string) => void }): PageHandle {
   const takesFocus = !isMobileLikeUi();
   const identity = createIdentityRow(buildHeadPicture("Аватар контакта"));
@@ -26,7 +26,7 @@ export function createUserPage({ onOpenChat }: { onOpenChat: (userId: string) =>
     if (root.dataset.userId) onOpenChat(root.dataset.userId);
   }
 
-  function renderUserPage({ userViewId, profiles, avatarsRev }: AppState): void {
+  function renderUserPage({ userViewId, selfId, profiles, avatarsRev }: AppState): void {
     const id = userViewId ?? "";
     const profile = profiles[id];
     setAttribute(root, "data-user-id", id);
@@ -39,7 +39,7 @@ export function createUserPage({ onOpenChat }: { onOpenChat: (userId: string) =>
     });
     setText(status, profile?.status || NO_LABEL);
     setText(bio, profile?.bio || NO_LABEL);
-    setDisabled(messageButton, !id);
+    setDisabled(messageButton, !id || id === selfId);
   }
 
   return { root, update: renderUserPage, focus: () => focusElement(takesFocus ? messageButton : null) };

@@ -4,7 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import { bareFriend } from "../../realtime/handlers/people/roster";
 import { signedInStore } from "../../testing/app-store";
 import { find, shownTexts, typeInto } from "../../testing/dialog-screen";
-import { BASE_TS, incoming, outgoing, PEER, PEER_KEY, unsent } from "../../testing/messages";
+import { BASE_TS, incoming, outgoing, PEER, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import type { SearchPageOptions } from "./search-options";
 import { createSearchPage } from "./search-page";
 
@@ -144,10 +144,11 @@ const SERVER_STATE = {
 };
 
 test("each server result offers what fits it", () => {
-  const { options } = openSearch(SERVER_STATE);
+  const { options } = openSearch({ ...SERVER_STATE, searchResults: [{ id: SELF_ID }, ...SERVER_STATE.searchResults] });
   expect(
     all(".result-item").map((item) => [...item.querySelectorAll(".result-meta, .btn")].map((part) => part.textContent)),
   ).toEqual([
+    [],
     [],
     ["Запросить контакт"],
     ["Запросить контакт"],

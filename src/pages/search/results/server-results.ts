@@ -65,6 +65,7 @@ export function createServerClassifier() {
     const pendingOut = state.pendingOut.includes(id);
     const name = kind === "dm" ? getSenderLabel(state, id) : id;
     const hit = { result, key: serverResultKey(target), target, name, canOpen, pendingIn, pendingOut };
-    return { ...hit, obstacle: obstacleOf(hit) };
+    // Users look for themselves too, to see what others find.
+    return { ...hit, obstacle: id === state.selfId ? null : obstacleOf(hit) };
   };
 }
