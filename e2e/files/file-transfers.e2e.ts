@@ -143,6 +143,25 @@ test("an upload whose tab was killed is shown as failed, not as sent", async ({ 
   await expect(fileRow(next, NAME).getByRole("button", { name: "Повторить" })).toBeVisible();
 });
 
+test("a file whose page is reloaded before the server has answered is there once, as failed", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  gateway.holdReplies("file_offer_result", anna);
+  await shareFile(page, NAME, PDF, randomBytes(1000));
+  await gateway.waitFor("file_offer");
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect(stateChip(page)).toHaveText(["Ошибка"]);
+});
+
 test("a tab without a socket of its own uploads through the leader's", async ({
   anna,
   boris,

@@ -1,8 +1,8 @@
 /** Finds out which of the waiting messages the server has already, by comparing them with the rows of its history. */
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
-import { isFailedOwnTransfer } from "../../core/model/files";
-import type { ChatMessage } from "../../core/model/message";
+import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../core/model/files";
+import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
 import { applyFileTransfersLocal } from "../stores/delivery-state";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -72,26 +72,49 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
 }
 
 /**
- * A file that was offered on a lost connection counts as failed, although the server may have made its message. The
- * line then becomes that message, which a second try replaces.
+ * The failed file that a row of the history may have come from: the server can have made the message although its answer
+ * was lost, with the connection or with the page. A line that a page has left behind has no record any more, and can be
+ * days old. So it must fit the row's time closely, or the same file, sent again from another device, would count as
+ * failed.
+ */
+function findOffered({ conversations, fileTransfers }: AppState, chatKey: string, file: FileAttachment, ts: number) {
+  for (const line of conversations[chatKey] ?? []) {
+    const { id, kind, attachment, status } = line;
+    if (id || kind !== "out" || attachment?.kind !== "file" || ts < line.ts - CLOCK_SLACK_SECONDS) continue;
+    if (attachment.name !== file.name || attachment.size !== file.size) continue;
+    const record = fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
+    const isFailed = record ? isFailedOwnTransfer(record) : status === "error" && ts <= line.ts + CLOCK_SLACK_SECONDS;
+    if (isFailed) return { line, record };
+  }
+  return null;
+}
+
+/** The record of an own file whose page has ended before it could upload it. */
+function lostUpload(
+  fileId: string,
+  { name, size, mime }: FileAttachment,
+  { room, to = "" }: ChatMessage,
+): FileTransfer {
+  const file = { localId: `ft-${fileId}`, id: fileId, name, size, ...(mime && { mime }) };
+  const peer = room ?? to;
+  return { ...file, direction: "out", peer, room: room ?? null, status: "error", error: UPLOAD_FAILED, progress: 0 };
+}
+
+/**
+ * The line of an offered file becomes the message that the server has made of it. The file itself was never uploaded, so
+ * it goes on counting as failed, and a second try replaces the message.
  */
 function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const { attachment: file, id, ts } = row;
-  if (row.kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
-  const { fileId, name, size } = file;
-  const lines = state.conversations[chatKey]?.filter((line) => !line.id && ts >= line.ts - CLOCK_SLACK_SECONDS) ?? [];
-  const offered = state.fileTransfers.find(
-    (transfer) =>
-      isFailedOwnTransfer(transfer) &&
-      transfer.name === name &&
-      transfer.size === size &&
-      lines.some((line) => isLineOfUpload(line, transfer)),
-  );
+  const { kind, attachment: file, id, ts } = row;
+  if (kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
+  const offered = findOffered(state, chatKey, file, ts);
   if (!offered) return state;
-  const isOffered = (line: ChatMessage) => isLineOfUpload(line, offered);
-  const named = updateOwnLines(state, chatKey, isOffered, (line) => ({ ...line, id }));
-  const transfers = state.fileTransfers.with(state.fileTransfers.indexOf(offered), { ...offered, id: fileId });
-  return applyFileTransfersLocal(named, transfers);
+  const { line, record } = offered;
+  const isOffered = (other: ChatMessage) => other === line;
+  const named = updateOwnLines(state, chatKey, isOffered, () => ({ ...line, id }));
+  const others = state.fileTransfers.filter((transfer) => transfer !== record);
+  const failed = record ? { ...record, id: file.fileId } : lostUpload(file.fileId, file, row);
+  return applyFileTransfersLocal(named, [failed, ...others]);
 }
 
 function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState {

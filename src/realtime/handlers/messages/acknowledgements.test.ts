@@ -128,3 +128,16 @@ test("history names the message of a file whose offer got no answer, for the sec
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 6 }]);
   expect(store.get().fileTransfers).toMatchObject([{ id: "f", status: "error" }]);
 });
+
+test.each([
+  ["becomes the message that the server has made of it", 12, [6], [{ id: "f", peer: PEER_ID, status: "error" }]],
+  ["is not taken for the same file, sent again later", 13, [null], []],
+])("a file whose page has ended %s", (_, delay, ids, records) => {
+  const file = { kind: "file", name: "a.zip", size: 3 } as const;
+  const left = outgoing(0, { id: null, status: "error", attachment: { ...file, localId: "ft-1" } });
+  const { store } = signedIn({ conversations: { [PEER_KEY]: [left] } });
+  const row = outgoing(6, { ts: BASE_TS + delay, attachment: { ...file, fileId: "f" } });
+  store.set((state) => settleRows(state, PEER_KEY, [row]));
+  expect(store.get().conversations[PEER_KEY]?.map(({ id }) => id)).toEqual(ids);
+  expect(store.get().fileTransfers).toMatchObject(records);
+});
