@@ -105,6 +105,27 @@ test("a file that waits in one tab is there once in a tab that was opened meanwh
   await expect(fileRow(second, "Билет.txt")).toHaveText([/Открыть/]);
 });
 
+test("files that one tab is busy with show as being sent in a new tab, and as failed once the first is closed", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const first = await openChatToWrite(await openAs(anna), boris);
+  await first.route("**/uploads/*", () => {});
+  // At most two are uploaded at a time.
+  for (const name of ["1.txt", "2.txt", "3.txt"]) await shareFile(first, name, "text/plain", Buffer.from("a"));
+  await expect.poll(() => first.evaluate(() => JSON.stringify({ ...localStorage }))).toContain("3.txt");
+
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+  const waiting = second.locator(".msg", { has: fileRow(second, "3.txt") });
+  await expect(fileRow(second, "1.txt")).toContainText("Загрузка");
+  await expect(waiting.getByTitle("Отправляется…")).toBeVisible();
+
+  await first.close();
+  await expect(fileRow(second, "1.txt")).toContainText("Ошибка");
+  await expect(waiting.getByTitle("Ошибка отправки")).toBeVisible();
+});
+
 test("a theme chosen and a sound switched off in one tab are so in the other", async ({ anna, openAs }) => {
   const first = await openAs(anna);
   const second = await openTab(first, anna);

@@ -26,13 +26,13 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
   }
 
   /**
-   * A tab that is opened while a file still waits in another takes it for one whose page has ended, and shows it as
-   * failed. That line goes once the other tab uploads the file.
+   * A tab that is opened while a file still waits in another has found its line in the storage. That line goes once the
+   * other tab uploads the file, whose message comes with the history.
    */
-  function removeFailedLine({ localId }: FileTransfer, chatKey: string): void {
-    const isFailed = ({ id, attachment }: ChatMessage) =>
+  function removeWaitingLine({ localId }: FileTransfer, chatKey: string): void {
+    const isWaiting = ({ id, attachment }: ChatMessage) =>
       !id && attachment?.kind === "file" && attachment.localId === localId;
-    store.set((state) => updateOwnLines(state, chatKey, isFailed, () => null));
+    store.set((state) => updateOwnLines(state, chatKey, isWaiting, () => null));
   }
 
   /** The result names the file's message but not its chat. The sending tab has stored that with the file's record. */
@@ -45,7 +45,7 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
       const record = records.find((transfer) => transfer.id === asText(frame.file_id));
       // A full device may have refused the record. The file's chat is then most likely the open one.
       const chatKey = record ? chatKeyOfTransfer(record) : selectedConversationKey(state);
-      if (record && chatKey) removeFailedLine(record, chatKey);
+      if (record && chatKey) removeWaitingLine(record, chatKey);
       const isShown = Object.values(state.conversations).some((lines) => findMessageIndexById(lines, id) >= 0);
       if (chatKey && !isShown) catchUp(chatKey);
     });

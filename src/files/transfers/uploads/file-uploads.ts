@@ -18,6 +18,7 @@ import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalN
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
 import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
+import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
 
 interface FileUploadsOptions extends UploadTransportOptions, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
@@ -70,6 +71,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     };
     options.markChatAutoScroll(conversationKey(target), false);
     store.set((state) => withOutgoingFile(state, job, createObjectUrl(file)));
+    void announceUpload(store, job.localId);
     waiting.push(job);
     pumpUploadQueue();
     return true;
@@ -228,6 +230,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     jobs.forEach(transports.reportFailed);
   }
 
+  followUploadsElsewhere(store);
   let seen = store.get();
   store.subscribe(() => {
     const before = seen;
