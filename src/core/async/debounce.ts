@@ -13,6 +13,11 @@ export function createDebouncer(task: () => void, defaultDelayMs = 0) {
     timer = undefined;
   }
 
+  function run(): void {
+    timer = undefined;
+    task();
+  }
+
   /** Runs the task now, in place of the pending run if there is one. */
   function runNow(): void {
     cancel();
@@ -22,7 +27,7 @@ export function createDebouncer(task: () => void, defaultDelayMs = 0) {
   /** Starts the wait anew. */
   function schedule(delayMs = defaultDelayMs): void {
     cancel();
-    timer = setTimeout(runNow, Math.min(delayMs, MAX_TIMER_MS));
+    timer = setTimeout(run, Math.min(delayMs, MAX_TIMER_MS));
   }
 
   /** Starts the wait unless one is running, so that a stream of calls cannot put the task off for ever. */

@@ -112,11 +112,24 @@ export function findListOverlapIndex(previous: readonly ChatMessage[], merged: r
   return index < 0 ? null : index;
 }
 
-/** Replaces the line with the same server id, or appends; the list is not sorted again. */
+/** The highest server id in a chat's lines. */
+const highestIds = new WeakMap<readonly ChatMessage[], number>();
+
+function highestIdIn(lines: readonly ChatMessage[]): number {
+  return highestIds.get(lines) ?? lines.reduce((highest, { id }) => Math.max(highest, id ?? 0), 0);
+}
+
+/**
+ * Replaces the line with the same server id, or appends; the list is not sorted again. A new message has the highest
+ * id so far, and is then not searched for among the thousands of lines that a chat can have.
+ */
 export function upsertConversationMessage(state: AppState, key: string, message: ChatMessage): AppState {
   const lines = state.conversations[key] ?? [];
-  const index = typeof message.id === "number" ? lines.findIndex((line) => line.id === message.id) : -1;
+  const id = message.id ?? 0;
+  const highestId = highestIdIn(lines);
+  const index = id <= highestId ? lines.findIndex((line) => line.id === id) : -1;
   const present = lines[index];
   const updated = present ? lines.with(index, mergeMessageRecord(present, message)) : lines.concat(message);
+  highestIds.set(updated, Math.max(highestId, id));
   return { ...state, conversations: { ...state.conversations, [key]: updated } };
 }

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import type { AppState } from "../../../core/model/app-state";
 import { dmKey } from "../../../core/model/chat-target";
+import { patchHistorySync, withAllHistoryPending } from "../../../persistence/history/history-sync";
+import { confirmedNow } from "../../../persistence/history/merge-page";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
-import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { incoming, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 import { bareFriend } from "./roster";
 
@@ -44,6 +47,23 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
   receive({ type: "unread_counts", counts: { a: 5 } });
   receive({ type: "presence_update", id: "a", online: true });
   expect(store.get().friends).toMatchObject([{ online: true, unread: 5 }, { unread: 0 }]);
+});
+
+test("a count that was made before our receipt does not make the open chat unread again", () => {
+  const chat = { selected: PEER, conversations: { [PEER_KEY]: [incoming(7)] }, lastRead: { [PEER_KEY]: { id: 7 } } };
+  const { store, receive } = signedIn({ ...chat, friends: [bareFriend(PEER_ID, true)] });
+  const unreadAfter = (change: Partial<AppState>) => {
+    store.set(change);
+    receive({ type: "unread_counts", counts: { [PEER_ID]: 1 } });
+    return store.get().friends[0]?.unread;
+  };
+  store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
+
+  expect(unreadAfter({})).toBe(0);
+  expect(unreadAfter({ conversations: { [PEER_KEY]: [incoming(7), incoming(8)] } })).toBe(1);
+  expect(unreadAfter(chat)).toBe(0);
+  // After a drop, the count may be of messages that are still to come.
+  expect(unreadAfter(withAllHistoryPending(store.get()))).toBe(1);
 });
 
 test("preferences that the server lacks are offered once, and those it has replace the local ones", () => {

@@ -1,6 +1,7 @@
 import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
+import { dmKey } from "../../../core/model/chat-target";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
 import { appendActionMessage } from "../../../persistence/messages/action-lines";
@@ -15,6 +16,14 @@ interface PeerListTexts {
   removed: string;
   /** Absent where the frame is an announcement, which cannot be refused. */
   refused?: string;
+}
+
+/** Whether the open chat shows all its messages as read. Our receipt may still be on its way when the server counts. */
+function isOpenAndRead({ selected, historySync, conversations, lastRead }: AppState, peer: string): boolean {
+  const key = dmKey(peer);
+  if (selected?.id !== peer || historySync[key]?.reconcilePending !== false) return false;
+  const newest = conversations[key]?.findLast(({ kind }) => kind === "in");
+  return (newest?.id ?? 0) <= (lastRead[key]?.id ?? 0);
 }
 
 export const rosterHandlers = {
@@ -36,7 +45,9 @@ export const rosterHandlers = {
 
   unread_counts(frame, { state, patch }) {
     const counts = new Map(Object.entries(asRecord(frame.counts)));
-    const { friends } = applyUnreadCounts(state, ({ id }) => asNumber(counts.get(id)) ?? 0);
+    const { friends } = applyUnreadCounts(state, ({ id }) =>
+      isOpenAndRead(state, id) ? 0 : (asNumber(counts.get(id)) ?? 0),
+    );
     if (friends !== state.friends) patch({ friends });
   },
 
