@@ -89,7 +89,7 @@ test("a file sent from one tab shows in the other, though another chat is open t
   await expect(fileRow(second, "Билет.txt")).toBeVisible();
 });
 
-test("a file that waits in one tab is there once in a tab that was opened meanwhile", async ({
+test("a file that waits in one tab is there once in both when a second one was opened meanwhile", async ({
   anna,
   boris,
   openAs,
@@ -102,7 +102,7 @@ test("a file that waits in one tab is there once in a tab that was opened meanwh
   const second = await openChatToWrite(await openTab(first, anna), boris);
   await expect(fileRow(second, "Билет.txt").first()).toBeVisible();
   answer();
-  await expect(fileRow(second, "Билет.txt")).toHaveText([/Открыть/]);
+  for (const tab of [first, second]) await expect(fileRow(tab, "Билет.txt")).toHaveText([/Открыть/]);
 });
 
 test("files that one tab is busy with show as being sent in a new tab, and as failed once the first is closed", async ({

@@ -64,7 +64,11 @@ export function createFileTransferStateFeature({ store, scheduleSaveFileTransfer
   ): void {
     const lines = store.get().conversations[chatKey] ?? [];
     const message = lines.find((line) => carriesFile(line, localId));
-    if (message) setLines(chatKey, replaceInOrder(lines, message, update(message)));
+    if (!message) return;
+    const updated = update(message);
+    // The history may have brought the message before the server's answer named it.
+    const others = lines.filter((line) => line === message || !line.id || line.id !== updated.id);
+    setLines(chatKey, replaceInOrder(others, message, updated));
   }
 
   function removeConversationFileMessage(chatKey: string, localId: string): void {

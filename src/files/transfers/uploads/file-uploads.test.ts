@@ -5,9 +5,10 @@ import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { KIB, MINUTE_MS } from "../../../core/units";
 import { withoutLines } from "../../../persistence/messages/local-removal";
+import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
-import { PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { createFileTransferStateFeature } from "../transfer-state";
 import { createFileUploadsFeature } from "./file-uploads";
 
@@ -145,6 +146,15 @@ describe("offers", () => {
       { kind: "sys", text: "Файл не отправлен: слишком большой файл" },
     ]);
     expect(transfer()).toMatchObject({ status: "error", error: "слишком большой файл" });
+  });
+
+  test("a message that the history has brought before the answer to the offer is there once", () => {
+    const { uploads, store, answer } = setUp();
+    uploads.sendFile(fileOf(3), PEER);
+    const row = outgoing(9, { attachment: { kind: "file", fileId: "f", name: "a.bin", size: 3 } });
+    store.set((state) => upsertConversationMessage(state, PEER_KEY, row));
+    answer({ msg_id: 9 });
+    expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 9, attachment: { localId: "ft-1" } }]);
   });
 
   test("an offer lost with the connection frees its slot, and waiting files do not outlive their user", () => {
