@@ -1,8 +1,21 @@
 import { expect, test, vi } from "vitest";
+import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
-import { PEER_ID } from "../../testing/messages";
+import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { keepUntilResumed } from "./returning-requests";
+
+const creatingCall = (): CallModalState => ({
+  kind: "call",
+  callId: "",
+  roomName: "",
+  mode: "audio",
+  from: SELF_ID,
+  to: PEER_ID,
+  title: "",
+  phase: "creating",
+  phaseAt: 0,
+});
 
 test.each([
   ["goes out once when the session is resumed", { authed: true }, 1],
@@ -22,13 +35,17 @@ test.each([
   expect(sendFrame).toHaveBeenCalledTimes(1 + expected);
 });
 
-test("a call that the caller has given up meanwhile never rings", () => {
+test("of several calls that the caller has placed meanwhile, only the one not given up rings", () => {
   const store = signedInStore({ authed: false, conn: "connecting", authMode: "auto" });
-  const sendFrame = vi.fn(() => true);
-  keepUntilResumed(store, sendFrame)({ type: "call_create", mode: "audio", local_id: "a", peer: PEER_ID });
-  store.set({ modal: null });
+  const sendFrame = vi.fn<Send>(() => true);
+  const send = keepUntilResumed(store, sendFrame);
+  for (const local_id of ["a", "b"]) {
+    store.set({ modal: null });
+    store.set({ modal: creatingCall() });
+    send({ type: "call_create", mode: "audio", local_id, peer: PEER_ID });
+  }
   store.set({ authed: true, conn: "connected" });
-  expect(sendFrame).not.toHaveBeenCalled();
+  expect(sendFrame.mock.calls.map(([frame]) => frame)).toMatchObject([{ local_id: "b" }]);
 });
 
 test("after an outage a chat is not cleared any more, but an edit is made", () => {
