@@ -83,6 +83,14 @@ test.each([
   expect([groups, status]).toEqual([[], "Удалены из чата: Дача (r) (by a)"]);
 });
 
+test("a removed group's page closes, and no other page does", () => {
+  const { store, receive } = signedIn({ groups: [known, room("other")], page: "group", groupViewId: "r" });
+  receive({ type: "group_removed", group_id: "other" });
+  expect(store.get()).toMatchObject({ page: "group", groupViewId: "r" });
+  receive({ type: "group_removed", group_id: "r" });
+  expect(store.get()).toMatchObject({ page: "main", groupViewId: null });
+});
+
 test.each([
   [{ type: "chat_cleared", peer: PEER_ID }, PEER_KEY],
   [{ type: "room_cleared", room: "r" }, "room:r"],

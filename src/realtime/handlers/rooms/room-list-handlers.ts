@@ -5,6 +5,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { findRoom, getRooms, withRooms } from "../../../core/model/state/account/rooms";
+import { getPageViewTarget, withPage } from "../../../core/model/state/navigation";
 import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/readers";
 import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
@@ -99,8 +100,9 @@ function removeRoom(kind: RoomKind): FrameHandler {
 
 function withRoomClosed(state: AppState, kind: RoomKind, id: string): AppState {
   const isRoom = (target: ChatTarget | null) => target?.kind === kind && target.id === id;
-  // Left open, the panel would offer to join a room that may no longer exist.
-  const next = isRoom(state.rightPanel) ? { ...state, rightPanel: null } : state;
+  // Left open, the room's page or panel would offer to join a room that may no longer exist.
+  const shown = isRoom(getPageViewTarget(state)) ? withPage(state, "main") : state;
+  const next = isRoom(shown.rightPanel) ? { ...shown, rightPanel: null } : shown;
   return isRoom(state.selected) ? { ...withoutConversation(next, roomKey(id)), selected: null } : next;
 }
 
