@@ -44,7 +44,6 @@ export function finishAppBoot(app: AppContext): void {
   installHotkeys(app, screen);
   deferred.startDeferredBoot();
   features.pwaUpdateFeature.startDeferredBoot();
-  features.desktopUpdates.start();
   void features.skinsFeature.initSkins();
   features.gateway.connect();
   fadeSplash(root);

@@ -54,7 +54,6 @@ import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
-import type { DesktopUpdatesController } from "../shell/updates/desktop-updates";
 import type { CallsLoader } from "./start/calls-loader";
 import type { ChatRendererLoader } from "./start/chat/chat-renderer-loader";
 import type { EmojiPopoverLoader } from "./start/chat/emoji-popover-loader";
@@ -156,6 +155,5 @@ export interface Features extends FileFeatures {
 
   // Updates and diagnostics
   pwaUpdateFeature: PwaUpdateLoader;
-  desktopUpdates: DesktopUpdatesController;
   debugHud: DebugHud;
 }

@@ -96,5 +96,3 @@ export function createDesktopUpdatesController({ store, showToast, flushBeforeIn
 
   return { bind, start, stop, check, download, install };
 }
-
-export type DesktopUpdatesController = ReturnType<typeof createDesktopUpdatesController>;
