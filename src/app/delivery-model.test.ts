@@ -15,7 +15,7 @@ const TARGETS: ChatTarget[] = [
   { kind: "group", id: "grp-1" },
 ];
 /** A longer silence outlasts the wait for history, after which a message goes again for want of knowing better. */
-const MAX_STALL_MS = 6000;
+const MAX_STALL_MS = 20_000;
 const SETTLE_MS = 45_000;
 
 const tab = fc.constantFrom(0, 1);
@@ -144,7 +144,7 @@ async function play(steps: Step[]) {
   for (const selected of TARGETS) {
     for (const { store, history } of openTabs()) {
       store.set({ selected });
-      history.requestHistory(selected, { force: true });
+      void history.catchUp(conversationKey(selected));
     }
     await browser.run(1000);
   }

@@ -2,9 +2,9 @@ import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import type { Store } from "../../core/store";
-import { withoutLines } from "../messages/local-removal";
 import type { Delivery } from "./delivery";
 import { CLOCK_SLACK_SECONDS, isOwnText } from "./match-rows";
+import { updateOwnLines } from "./outbox-lines";
 import { listOutbox, type OutboxItem, removeOutboxEntry } from "./outbox-records";
 
 /**
@@ -36,10 +36,16 @@ export function takeBackCalledOff(store: Store, send: Send, { answerTo }: Pick<D
     const arrived = findArrived(store.get());
     if (!arrived || !send({ type: "message_delete", id: arrived.id })) return;
     const { item, line } = arrived;
-    // This sets off the search for the next one.
-    store.set((state) => {
-      const calledOff = removeOutboxEntry(state.calledOff, item.chatKey, item.localId);
-      return withoutLines({ ...state, calledOff }, item.chatKey, [line]);
-    });
+    // Its line goes at once, but is not hidden for good: if the deletion is lost or refused, the user must see what the
+    // peer sees. This change sets off the search for the next message.
+    store.set((state) => ({
+      ...updateOwnLines(
+        state,
+        item.chatKey,
+        (other) => other === line,
+        () => null,
+      ),
+      calledOff: removeOutboxEntry(state.calledOff, item.chatKey, item.localId),
+    }));
   });
 }
