@@ -140,7 +140,7 @@ export function settleRows(before: AppState, chatKey: string, rows: readonly Cha
  * In the second case it is given to the waiting message, which would otherwise be sent again.
  */
 export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const isOnSocket = state.outbox[chatKey]?.some(({ status }) => status === "sending");
+  const isOnSocket = state.outbox[chatKey]?.some(({ status, text }) => status === "sending" && text === row.text);
   return isOnSocket ? state : settleRow(state, chatKey, row);
 }
 

@@ -57,6 +57,16 @@ test("a server copy that came ahead of the answer becomes one line with the loca
   expect(marks()).toEqual(["10 sent"]);
 });
 
+test("a message that gets through on an earlier socket is not sent again, though another one is on its way", () => {
+  const entries = [outboxEntry("late", { attempts: 1 }), outboxEntry("a", { attempts: 1, status: "sending" })];
+  const { store, receive } = signedIn({
+    conversations: { [PEER_KEY]: [unsent("late"), unsent("a")] },
+    outbox: { [PEER_KEY]: entries },
+  });
+  receive({ type: "message", id: 10, ts: BASE_TS + 10, from: SELF_ID, to: PEER_ID, text: "message late" });
+  expect(store.get().outbox).toEqual({ [PEER_KEY]: entries.slice(1) });
+});
+
 test("marks only ever advance", () => {
   const { receive, marks } = waiting([outgoing(1), outgoing(2), outgoing(3), unsent("a")], []);
   receive({ type: "message_read_ack", peer: PEER_ID, up_to_id: 1 });
