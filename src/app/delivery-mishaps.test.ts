@@ -212,6 +212,19 @@ test("a look at the history that the end of the session cut short does not count
   expect([server.texts(), ownLines(tab)]).toEqual([["hi"], ["hi: 1"]]);
 });
 
+test("a history that was asked for before the session ended does not clear a message to go again", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const tab = await openTab();
+  tab.signIn();
+  void tab.history.catchUp(PEER_KEY);
+  tab.say("hi");
+  await settle();
+  server.endSession();
+  await vi.advanceTimersByTimeAsync(1000);
+  await run(10_000);
+  expect(server.texts()).toEqual(["hi"]);
+});
+
 describe("a message that is accepted without an id", () => {
   test.each(["a later report", "its row in the history"])("gets the id from %s, on the same line", async (source) => {
     const { server, openTab, exchange, run } = simulateBrowser();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { DAY_MS, HOUR_MS } from "../core/units";
 import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/outbox/outbox-store";
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
@@ -74,20 +74,41 @@ test("a message for when its contact is online waits for that contact, and holds
   expect(server.texts()).toEqual(["now", "when online"]);
 });
 
-test("when history stays silent, an unanswered message is sent again rather than never", async () => {
-  const { server, openTab, run, settle } = simulateBrowser();
-  (await openTab()).say("hi");
-  server.drop();
-  await vi.advanceTimersByTimeAsync(5000);
-  server.serve();
-  server.deliver();
-  await settle();
-  server.serve();
-  await vi.advanceTimersByTimeAsync(30_000);
-  server.serve();
-  expect(server.texts()).toEqual(["hi"]);
-  await run(1000);
-  expect(loadOutboxForUser(SELF_ID)).toEqual({});
+describe("an unanswered message", () => {
+  /** After the next sign-in, the client waits for the chat's history. */
+  async function withHistoryAwaited(hasArrived: boolean) {
+    const browser = simulateBrowser();
+    const { server, openTab, settle } = browser;
+    (await openTab()).say("hi");
+    await settle();
+    server.serve(hasArrived ? 1 : 0);
+    server.drop();
+    await vi.advanceTimersByTimeAsync(5000);
+    server.serve();
+    server.deliver();
+    await settle();
+    server.serve();
+    return browser;
+  }
+
+  test("that has arrived is not sent again because the history takes half a minute", async () => {
+    const { server, run } = await withHistoryAwaited(true);
+    await vi.advanceTimersByTimeAsync(30_000);
+    await run(60_000);
+    expect(server.texts()).toEqual(["hi"]);
+  });
+
+  test("is sent again rather than never when the history stays silent", async () => {
+    const { server, run } = await withHistoryAwaited(false);
+    for (let seconds = 0; seconds < 60; seconds += 10) {
+      await vi.advanceTimersByTimeAsync(10_000);
+      server.push({ type: "pong" });
+    }
+    server.serve();
+    expect(server.texts()).toEqual(["hi"]);
+    await run(1000);
+    expect(loadOutboxForUser(SELF_ID)).toEqual({});
+  });
 });
 
 test("of two equal texts around a lost connection, each arrives once", async () => {

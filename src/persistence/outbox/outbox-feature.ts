@@ -17,6 +17,9 @@ import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records"
 import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
 import { mergeWorkerOutbox, postWorkerCopy } from "./worker-merge";
 
+/** How often the history is asked for, at most, before an unanswered message goes again rather than never. */
+const MAX_LOOKS = 3;
+
 interface OutboxOptions {
   store: Store;
   send: Send;
@@ -57,17 +60,22 @@ export function createOutboxFeature(options: OutboxOptions) {
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
   let mergingUserId: string | null = null;
 
+  const isInDoubt = (chatKey: string) => store.get().outbox[chatKey]?.some(({ attempts }) => attempts);
+
   /**
-   * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. After a long absence the
-   * newest page may begin later than that attempt. Then the page after the last message that was held before is fetched
-   * too.
+   * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. While it is in doubt, two
+   * answers are waited for: the first may belong to a request of the session before. On a slow network an answer can
+   * also take longer than one request waits for it. After a long absence the newest page may begin later than that
+   * attempt. Then the page after the last message that was held before is fetched too.
    */
   async function lookAtHistory(chatKey: string): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
-    if (!(await catchUp(chatKey)) || !lastHeldId) return;
+    let answers = Number(await catchUp(chatKey));
+    for (let looks = 1; answers < 2 && looks < MAX_LOOKS && isInDoubt(chatKey); looks++)
+      answers += Number(await catchUp(chatKey));
+    if (answers === 0 || !lastHeldId) return;
     const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
-    if (!leavesGap || !store.get().outbox[chatKey]?.some(({ attempts }) => attempts)) return;
-    await catchUp(chatKey, lastHeldId);
+    if (leavesGap && isInDoubt(chatKey)) await catchUp(chatKey, lastHeldId);
   }
 
   function isClearedToSend(item: OutboxItem): boolean {
