@@ -121,7 +121,8 @@ export function findHistoryHits(
   if (!passes) return [];
   const hits = Object.entries(conversations).flatMap(([key, lines]) => {
     const address = chatAddressForKey(key);
-    if (!address) return [];
+    // What was said in a room stays on the device when the user leaves it, but the room can't be opened any more.
+    if (!address || (address.room !== undefined && !labels.hasRoom(address.room))) return [];
     const chat =
       address.peer !== undefined ? labels.searchPeerLabel(address.peer) : labels.searchRoomLabel(address.room);
     return newestMatches(lines, passes).map((message) => toHit(message, chat, labels));

@@ -48,7 +48,9 @@ export function createSearchLabels({ friends, profiles, groups, boards }: Direct
     return { target: { kind, id }, name, handle, title, sub: subLine(title, handle, id), online: false };
   }
 
-  return { searchPeerLabel, searchRoomLabel };
+  const hasRoom = (id: string) => rooms.group.has(id) || rooms.board.has(id);
+
+  return { searchPeerLabel, searchRoomLabel, hasRoom };
 }
 
 export type SearchLabels = ReturnType<typeof createSearchLabels>;
