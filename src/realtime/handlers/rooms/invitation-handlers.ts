@@ -116,9 +116,8 @@ function appendOnce<Request extends RoomRequest>(pending: Request[], request: Re
   return pending.some((listed) => actionLocalId(listed) === id) ? pending : [...pending, request];
 }
 
-/** The board's id would tell the user nothing, and its name may not be known yet. */
 function describeBoardAnswer(frame: GatewayMessage, name?: string | null): string {
-  if (!asText(frame.board_id) || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
-  const verdict = `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}`;
-  return name?.trim() ? `${verdict}: ${name.trim()}` : verdict;
+  const boardId = asText(frame.board_id);
+  if (!boardId || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
+  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${name?.trim() || boardId}`;
 }

@@ -163,7 +163,7 @@ test("write rights and new texts reach the group without touching its members", 
 
 test.each([
   [{ type: "board_invite_response_result", ok: true, board_id: "b" }, "Приглашение обработано"],
-  [{ type: "board_invite_response_result", ok: true, board_id: "b", accept: false }, "Приглашение отклонено"],
+  [{ type: "board_invite_response_result", ok: true, board_id: "b", accept: false }, "Приглашение отклонено: b"],
   [
     { type: "board_invite_response_result", reason: "not_found" },
     "Не удалось обработать приглашение: Доска не найдена",
