@@ -13,6 +13,8 @@ export interface FrameServices {
   onSessionLost: () => void;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
+  /** Whether the server's count of a chat's unread messages may be older than our receipt. Asked once for each count. */
+  isCountLate: (chatKey: string) => boolean;
 }
 
 export interface FrameContext extends FrameServices {

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import type { AppState } from "../../../core/model/app-state";
 import { dmKey } from "../../../core/model/chat-target";
 import { patchHistorySync, withAllHistoryPending } from "../../../persistence/history/history-sync";
 import { confirmedNow } from "../../../persistence/history/merge-page";
+import { createReadReceiptsFeature } from "../../../persistence/read-marks/read-receipts";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
-import { incoming, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 import { bareFriend } from "./roster";
 
@@ -49,21 +49,29 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
   expect(store.get().friends).toMatchObject([{ online: true, unread: 5 }, { unread: 0 }]);
 });
 
-test("a count that was made before our receipt does not make the open chat unread again", () => {
-  const chat = { selected: PEER, conversations: { [PEER_KEY]: [incoming(7)] }, lastRead: { [PEER_KEY]: { id: 7 } } };
-  const { store, receive } = signedIn({ ...chat, friends: [bareFriend(PEER_ID, true)] });
-  const unreadAfter = (change: Partial<AppState>) => {
-    store.set(change);
+test("a count that was made before our receipt does not make a read chat unread again, but one of later messages does", () => {
+  const chat = { conversations: { [PEER_KEY]: [incoming(7)] }, friends: [bareFriend(PEER_ID, true)] };
+  const rig = signedIn(chat, { isCountLate: (key) => receipts.isCountLate(key) });
+  const { store, receive } = rig;
+  const receipts = createReadReceiptsFeature(rig);
+  const unreadAfterCount = () => {
     receive({ type: "unread_counts", counts: { [PEER_ID]: 1 } });
     return store.get().friends[0]?.unread;
   };
   store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
 
-  expect(unreadAfter({})).toBe(0);
-  expect(unreadAfter({ conversations: { [PEER_KEY]: [incoming(7), incoming(8)] } })).toBe(1);
-  expect(unreadAfter(chat)).toBe(0);
-  // After a drop, the count may be of messages that are still to come.
-  expect(unreadAfter(withAllHistoryPending(store.get()))).toBe(1);
+  receipts.maybeSendMessageRead(PEER_ID, 7);
+  expect(unreadAfterCount()).toBe(0);
+  // The server may count a message before it delivers it.
+  expect(unreadAfterCount()).toBe(1);
+
+  store.set({ conversations: { [PEER_KEY]: [incoming(7), incoming(8), incoming(9)] } });
+  receipts.maybeSendMessageRead(PEER_ID, 8);
+  expect(unreadAfterCount()).toBe(1);
+
+  receipts.maybeSendMessageRead(PEER_ID, 9);
+  store.set(withAllHistoryPending);
+  expect(unreadAfterCount()).toBe(1);
 });
 
 test("preferences that the server lacks are offered once, and those it has replace the local ones", () => {

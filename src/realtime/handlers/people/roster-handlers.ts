@@ -18,10 +18,9 @@ interface PeerListTexts {
   refused?: string;
 }
 
-/** Whether the open chat shows all its messages as read. Our receipt may still be on its way when the server counts. */
-function isOpenAndRead({ selected, historySync, conversations, lastRead }: AppState, peer: string): boolean {
-  const key = dmKey(peer);
-  if (selected?.id !== peer || historySync[key]?.reconcilePending !== false) return false;
+/** Whether every message that the chat can have is here and read. After a drop, some may still be to come. */
+function isReadToEnd({ historySync, conversations, lastRead }: AppState, key: string): boolean {
+  if (historySync[key]?.reconcilePending !== false) return false;
   const newest = conversations[key]?.findLast(({ kind }) => kind === "in");
   return (newest?.id ?? 0) <= (lastRead[key]?.id ?? 0);
 }
@@ -43,10 +42,10 @@ export const rosterHandlers = {
     if (id) patch((state) => applyPresence(state, id, asFlag(frame.online)));
   },
 
-  unread_counts(frame, { state, patch }) {
+  unread_counts(frame, { state, patch, isCountLate }) {
     const counts = new Map(Object.entries(asRecord(frame.counts)));
     const { friends } = applyUnreadCounts(state, ({ id }) =>
-      isOpenAndRead(state, id) ? 0 : (asNumber(counts.get(id)) ?? 0),
+      isCountLate(dmKey(id)) && isReadToEnd(state, dmKey(id)) ? 0 : (asNumber(counts.get(id)) ?? 0),
     );
     if (friends !== state.friends) patch({ friends });
   },
