@@ -9,7 +9,8 @@ import { createContextMenuFeature } from "./context-menu";
 
 function menuOf(target: ContextMenuTarget, state: Partial<AppState> = {}) {
   const store = signedInStore(state);
-  const message = target.kind === "message" ? store.get().conversations[PEER_KEY]?.[Number(target.id)] : undefined;
+  const [lines] = Object.values(store.get().conversations);
+  const message = target.kind === "message" ? lines?.[Number(target.id)] : undefined;
   createContextMenuFeature({ store, markUserActivity() {} }).openContextMenu({ ...target, message }, 10, 20);
   const { modal } = store.get();
   if (modal?.kind !== "context_menu") throw new Error("No menu opened");
@@ -70,6 +71,16 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
     FIRST_MESSAGE,
     chatOf(unsent("a", { whenOnline: true })),
     "msg_send_now | msg_reply msg_forward msg_copy msg_select_toggle | (msg_pin_toggle) | msg_translate msg_profile | msg_delete_local",
+  ],
+  [
+    "a post on someone else's board",
+    FIRST_MESSAGE,
+    {
+      conversations: { "room:b": [incoming(1)] },
+      selected: { kind: "board", id: "b" },
+      boards: [room("b", { owner_id: PEER_ID })],
+    },
+    "(msg_reply) msg_forward msg_copy msg_select_toggle | msg_pin_toggle | msg_translate msg_profile | msg_delete_local",
   ],
   [
     "a missing message",
