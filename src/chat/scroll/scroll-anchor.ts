@@ -34,9 +34,13 @@ export function captureShiftAnchor(host: Element): void {
   getChatHistoryViewportRuntime(host).shiftAnchor = captureScrollAnchor(host);
 }
 
-/** The first anchored line whose message is still in the conversation, with its index of today. */
+/**
+ * The first anchored line whose message is still in the conversation, with its index of today. One that the server has
+ * goes before an unsent one, which can move: an older page may belong between it and the lines below.
+ */
 export function relocateAnchor(anchor: ScrollAnchor, msgs: readonly ChatMessage[]) {
-  for (const line of anchor.lines) {
+  const stored = anchor.lines.filter(({ message }) => message.id);
+  for (const line of [...stored, ...anchor.lines]) {
     const { message, index: was } = line;
     const index = msgs[was] === message ? was : findSameMessage(msgs, message);
     if (index >= 0) return { line: { ...line, index }, shift: index - was };
