@@ -293,23 +293,44 @@ describe("a waiting message that leaves the shared outbox", () => {
   });
 });
 
-describe("a message that is called off on its way, but arrives all the same,", () => {
-  test.each([
-    ["is answered", false],
-    ["is found in the history after a lost answer", true],
-  ])("is deleted for everybody once it %s", async (_, isLost) => {
-    const { server, openTab, run, settle } = simulateBrowser();
-    const tab = await openTab();
+describe("when a message was called off on its way,", () => {
+  async function withCalledOff() {
+    const browser = simulateBrowser();
+    const tab = await browser.openTab();
     tab.say("at 7");
-    await settle();
+    await browser.settle();
     tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
     tab.savers.flushSaveOutbox();
+
+    async function lookAgain(): Promise<void> {
+      await browser.run(10_000);
+      void tab.history.catchUp(PEER_KEY);
+      await browser.run(1000);
+    }
+    return { ...browser, tab, lookAgain };
+  }
+
+  test("it is deleted for everybody if it arrives all the same", async () => {
+    const { server, tab, lookAgain } = await withCalledOff();
     tab.say("at 8");
-    server.serve();
-    if (isLost) server.drop();
-    await run(10_000);
-    void tab.history.catchUp(PEER_KEY);
-    await run(1000);
+    await lookAgain();
     expect([server.texts(), ownLines(tab)]).toEqual([["at 8"], ["at 8: 2"]]);
+  });
+
+  test("and written again, it is there once although the answers were lost", async () => {
+    const { server, tab, lookAgain } = await withCalledOff();
+    tab.say("at 7");
+    server.serve();
+    server.drop();
+    await lookAgain();
+    expect([server.texts(), ownLines(tab)]).toEqual([["at 7"], ["at 7: 1"]]);
+  });
+
+  test("the same text from another device stays", async () => {
+    const { server, tab, lookAgain } = await withCalledOff();
+    server.drop();
+    server.add("at 7");
+    await lookAgain();
+    expect([server.texts(), ownLines(tab)]).toEqual([["at 7"], ["at 7: 1"]]);
   });
 });

@@ -47,8 +47,8 @@ async function play(steps: Step[]) {
   const { server } = browser;
   const sent: (SendStep & { text: string; author: SimulatedTab })[] = [];
   const shownAsFailed = new Set<string>();
-  /** What the user has deleted before the server had it, where, and whether it was on its way there. */
-  const calledOff = new Map<string, { author: SimulatedTab; mayArrive: boolean }>();
+  /** What the user has deleted before the server had it, with whether it was on its way there. */
+  const calledOff = new Map<string, boolean>();
   const tabs: (SimulatedTab | null)[] = [start(), start()];
   const openTabs = () => tabs.filter((open) => open !== null);
   let stalledMs = 0;
@@ -86,7 +86,7 @@ async function play(steps: Step[]) {
     const waiting = author?.lines().filter(({ id, localId }) => !id && localId) ?? [];
     const line = waiting[pick % waiting.length];
     if (!author || !line) return;
-    calledOff.set(line.text, { author, mayArrive: server.hasReceivedOrMay(line.text) });
+    calledOff.set(line.text, server.hasReceivedOrMay(line.text));
     author.store.set((state) => withoutLines(state, line.room ? roomKey(line.room) : PEER_KEY, [line]));
     author.savers.flushSaveOutbox();
   }
@@ -148,24 +148,27 @@ async function play(steps: Step[]) {
     }
     await browser.run(1000);
   }
-  const arrivesLate = steps.some((next) => next.kind === "arrive_late");
-  return { server, sent, shownAsFailed, calledOff, arrivesLate, tabs: openTabs() };
+  const isSteady = steps.every((next) => !["reload", "crash", "close", "end_session"].includes(next.kind));
+  return { server, sent, shownAsFailed, calledOff, isSteady, tabs: openTabs() };
 }
 
-function check({ server, sent, shownAsFailed, calledOff, arrivesLate, tabs }: Awaited<ReturnType<typeof play>>): void {
+function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Awaited<ReturnType<typeof play>>): void {
   const copiesOf = (text: string) => server.messages.filter((message) => message.text === text);
   const stillWaiting = sent
     .filter(({ kind, text }) => kind === "next_year" && !calledOff.has(text))
     .map(({ text }) => text);
 
-  /** What arrives all the same is deleted there, unless it is late or the tab is closed. Then it must show. */
+  /** What arrives all the same is deleted there, unless the tab has not heard its answer. Then it must show. */
   const mayStay = (text: string) => {
-    const call = calledOff.get(text);
-    return Boolean(call?.mayArrive && (arrivesLate || !tabs.includes(call.author)));
+    const isAnswered = isSteady && copiesOf(text).every(({ id }) => server.answeredIds.has(id));
+    return Boolean(calledOff.get(text) && !isAnswered);
   };
 
+  /** A refusal names no message. One that is heard after the session's end can hit another, which shows as failed. */
+  const mayBeRefused = (text: string) => server.refusedTexts.has(text) || (!isSteady && server.refusedTexts.size > 0);
+
   for (const { text, reply } of sent) {
-    const failed = server.refusedTexts.has(text) && shownAsFailed.has(text) && copiesOf(text).length === 0;
+    const failed = mayBeRefused(text) && shownAsFailed.has(text) && copiesOf(text).length === 0;
     if (stillWaiting.includes(text)) expect(copiesOf(text), `${text} went early`).toEqual([]);
     else if (calledOff.has(text))
       expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(mayStay(text) ? 1 : 0);

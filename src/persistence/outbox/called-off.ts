@@ -14,18 +14,22 @@ import { listOutbox, type OutboxItem, removeOutboxEntry } from "./outbox-records
  */
 export function takeBackCalledOff(store: Store, send: Send, { answerTo }: Pick<Delivery, "answerTo">): void {
   /**
-   * Without an answer, only a message from the time of the attempt counts. The user may have sent the same text later
-   * from another device, because the connection of this one was silent.
+   * Without an answer, a message with that text may as well have been sent from another device, and must stay. Only if
+   * the user has written the same again in this tab is one from the time of the attempt deleted: it is there twice.
    */
-  function isMessageOf({ localId, text, lastAttemptAt = 0 }: OutboxItem, line: ChatMessage): boolean {
+  function isMessageOf({ localId, text, lastAttemptAt = 0 }: OutboxItem, line: ChatMessage, lines: ChatMessage[]) {
     if (!isOwnText(line) || line.localId || line.text !== text) return false;
     const id = answerTo(localId)?.id;
-    return id ? line.id === id : Math.abs(line.ts - lastAttemptAt / 1000) <= CLOCK_SLACK_SECONDS;
+    if (id) return line.id === id;
+    const attemptedAt = lastAttemptAt / 1000;
+    const isRepeated = lines.some((other) => other.localId && other.text === text && other.ts >= attemptedAt);
+    return isRepeated && Math.abs(line.ts - attemptedAt) <= CLOCK_SLACK_SECONDS;
   }
 
   function findArrived({ calledOff, conversations }: AppState) {
     for (const item of listOutbox(calledOff)) {
-      const line = conversations[item.chatKey]?.find((candidate) => isMessageOf(item, candidate));
+      const lines = conversations[item.chatKey] ?? [];
+      const line = lines.find((candidate) => isMessageOf(item, candidate, lines));
       const id = line && serverMessageId(line);
       if (id) return { item, line, id };
     }

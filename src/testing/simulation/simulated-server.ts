@@ -22,6 +22,8 @@ export function simulateServer() {
   const signedOut = new Set<FakeSocket>();
   /** Came after the end of a session that the client had not heard of. */
   const unheardTexts = new Set<string>();
+  /** The messages whose answers have reached the client. */
+  const answeredIds = new Set<unknown>();
   let lastId = 0;
   const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false };
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
@@ -93,7 +95,10 @@ export function simulateServer() {
   function deliver(count = Infinity): number {
     const { socket, answers } = current();
     const frames = socket.readyState === FakeSocket.OPEN ? answers.splice(0, count) : [];
-    for (const frame of frames) socket.push(frame);
+    for (const frame of frames) {
+      if (frame.type !== "message") answeredIds.add(frame.id);
+      socket.push(frame);
+    }
     return frames.length;
   }
 
@@ -117,6 +122,7 @@ export function simulateServer() {
     messages,
     refusedTexts,
     unheardTexts,
+    answeredIds,
     faults,
     serve,
     deliver,
