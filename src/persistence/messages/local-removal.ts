@@ -20,13 +20,9 @@ function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): App
   return kept.length === state.fileTransfers.length ? state : applyFileTransfersLocal(state, kept);
 }
 
-/**
- * A message that waits to be sent has no server id yet, so it is remembered as deleted by the local id that all tabs
- * use.
- */
-function hiddenIdOf(line: ChatMessage): HiddenMessageId | [] {
-  return serverMessageId(line) ?? ((!line.attachment && line.localId) || []);
-}
+/** A message that the server has not named is known by its local id, or that of its file, which all tabs use. */
+const hiddenIdOf = (line: ChatMessage): HiddenMessageId | undefined =>
+  serverMessageId(line) ?? (line.attachment?.kind === "file" ? line.attachment.localId : line.localId);
 
 /**
  * The user deletes messages on this device only. Their pins go too, and their outbox entries: this is how a waiting
@@ -39,7 +35,7 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   const removed = {
     ...state,
     conversations: withEntry(state.conversations, chatKey, kept),
-    hiddenMessages: normalizeHiddenMessages([...lines.flatMap(hiddenIdOf), ...state.hiddenMessages]),
+    hiddenMessages: normalizeHiddenMessages([...lines.map(hiddenIdOf), ...state.hiddenMessages]),
   };
   const unpinned = withoutPinnedIds(removed, chatKey, new Set(ids));
   const entries = lines.flatMap(({ localId }) => (localId && findEntry(state, { chatKey, localId })) || []);
@@ -65,7 +61,7 @@ export function isCalledOff({ hiddenMessages }: AppState, { localId }: OutboxEnt
 export function withoutHidden({ hiddenMessages }: AppState, lines: ChatMessage[]): ChatMessage[] {
   if (hiddenMessages.length === 0) return lines;
   const hidden = asSet(hiddenMessages);
-  const shown = lines.filter(({ id, localId }) => !hidden.has(id ?? localId));
+  const shown = lines.filter((line) => !hidden.has(hiddenIdOf(line)));
   return shown.length === lines.length ? lines : shown;
 }
 
@@ -75,5 +71,6 @@ export function withHiddenMessages(state: AppState, hiddenMessages: HiddenMessag
   const conversations = Object.entries(state.conversations).map(([key, lines]) => [key, withoutHidden(next, lines)]);
   const calledOff = listOutbox(state.outbox).filter((item) => isCalledOff(next, item));
   const outbox = calledOff.reduce((rest, item) => removeOutboxEntry(rest, item.chatKey, item.localId), state.outbox);
-  return { ...next, outbox, conversations: Object.fromEntries(conversations) };
+  const fileTransfers = state.fileTransfers.filter(({ id, localId }) => id || !asSet(hiddenMessages).has(localId));
+  return { ...next, outbox, fileTransfers, conversations: Object.fromEntries(conversations) };
 }

@@ -4,7 +4,7 @@ import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { KIB, MINUTE_MS } from "../../../core/units";
-import { withoutLines } from "../../../persistence/messages/local-removal";
+import { withHiddenMessages, withoutLines } from "../../../persistence/messages/local-removal";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
@@ -183,10 +183,14 @@ test("a file goes no further once its message is deleted, whether it waits or is
   expect([offsets(), types(), store.get().fileTransfers]).toEqual([[0], ["offer"], []]);
 });
 
-test("a file that is deleted before the server has answered its offer is taken back, and the next one is offered", () => {
+test.each<[string, (state: AppState) => AppState]>([
+  ["here", (state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? [])],
+  ["in another tab", (state) => withHiddenMessages(state, ["ft-1"])],
+])("a file deleted %s before its offer is answered is taken back, and the next one is offered", (_, remove) => {
   const { store, uploads, sent, answer, types } = setUp();
   for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
-  store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? []));
+  store.set(remove);
+  expect(store.get().conversations[PEER_KEY]).toMatchObject([{ attachment: { localId: "ft-2" } }]);
   answer({ msg_id: 9 });
   expect(types()).toEqual(["offer", "message_delete", "offer"]);
   expect(sent[1]).toMatchObject({ id: 9 });
