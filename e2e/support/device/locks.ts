@@ -8,7 +8,7 @@ export function withoutLocks(page: Page): Promise<unknown> {
 /** For `prepare`: every request for a named lock is refused. */
 export function withLocksRefused(page: Page): Promise<unknown> {
   return page.context().addInitScript(() => {
-    const request = () => Promise.reject(new DOMException("Not allowed here", "SecurityError"));
-    Object.defineProperty(Navigator.prototype, "locks", { value: { request } });
+    const refuse = () => Promise.reject(new DOMException("Not allowed here", "SecurityError"));
+    Object.defineProperty(Navigator.prototype, "locks", { value: { request: refuse, query: refuse } });
   });
 }
