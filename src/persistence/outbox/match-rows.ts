@@ -5,6 +5,7 @@ import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../cor
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
 import { applyFileTransfersLocal } from "../stores/delivery-state";
+import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { isLineOfUpload } from "../stores/lasting-transfers";
 import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
@@ -110,6 +111,9 @@ function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): 
   const offered = findOffered(state, chatKey, file, ts);
   if (!offered) return state;
   const { line, record } = offered;
+  // A page that ended before the answer has stored no record of the file. One with a record was sent since, from another
+  // tab.
+  if (!record && loadFileTransfersForUser(state.selfId ?? "").some((stored) => stored.id === file.fileId)) return state;
   const isOffered = (other: ChatMessage) => other === line;
   const named = updateOwnLines(state, chatKey, isOffered, () => ({ ...line, id }));
   const others = state.fileTransfers.filter((transfer) => transfer !== record);

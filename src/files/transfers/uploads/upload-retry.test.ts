@@ -3,9 +3,11 @@ import type { FileTransfer } from "../../../core/model/files";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
 
+const FRIEND = { id: PEER_ID, online: true, unread: 0, last_seen_at: null };
+
 /** An own file with the server id "f1" in the open chat, whose record then takes these fields. */
 async function sentFile(failure: Partial<FileTransfer>) {
-  const app = fileRuntime({ selected: PEER, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] });
+  const app = fileRuntime({ selected: PEER, friends: [FRIEND] });
   const { files, store, sent, receive } = app;
   files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER, "подпись");
   receive("file_offer_result", { ok: true, msg_id: 7 });
@@ -25,6 +27,17 @@ test("two clicks on a failed upload replace its line by one new offer", async ()
   ]);
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: null, text: "подпись" }]);
   expect(store.get().fileTransfers).toMatchObject([{ id: null, status: "offering" }]);
+});
+
+test("the line of an attempt that the server never had goes from the other tabs too", async () => {
+  const { files, sent, store } = fileRuntime({ selected: PEER, friends: [FRIEND] });
+  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
+  store.set({ conn: "disconnected" });
+  store.set({ conn: "connected" });
+  const localId = store.get().fileTransfers[0]?.localId ?? "";
+  await files.retryOwnFile(localId);
+  expect(sent).toMatchObject([{ type: "file_offer" }, { type: "file_offer" }]);
+  expect(store.get().hiddenMessages).toEqual([localId]);
 });
 
 test("a receipt shows that a file did arrive, so that there is nothing to retry", async () => {

@@ -6,6 +6,7 @@ import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import type { Store } from "../../../core/store";
+import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import { readOwnCacheEntry } from "../cached-copy";
@@ -20,6 +21,8 @@ interface UploadRetryOptions extends Pick<FileUploadsFeature, "sendFile"> {
 }
 
 function withoutAttempt(state: AppState, chatKey: string, line: ChatMessage, localId: string): AppState {
+  // The server has no message that it could delete in the other tabs, which may hold this line too.
+  if (serverMessageId(line) === null) return withoutLines(state, chatKey, [line]);
   const lines = (state.conversations[chatKey] ?? []).filter((other) => other !== line);
   const transfers = state.fileTransfers.filter((transfer) => transfer.localId !== localId);
   return applyFileTransfersLocal({ ...state, conversations: { ...state.conversations, [chatKey]: lines } }, transfers);

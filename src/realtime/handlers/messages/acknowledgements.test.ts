@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ChatMessage } from "../../../core/model/message";
 import { settleRows } from "../../../persistence/outbox/match-rows";
 import { listOutbox } from "../../../persistence/outbox/outbox-records";
+import { saveFileTransfersForUser } from "../../../persistence/stores/file-transfers";
 import { fileTransfer } from "../../../testing/file-transfers";
 import { BASE_TS, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
@@ -140,9 +141,17 @@ test("history names the message of a file whose offer got no answer, for the sec
 });
 
 test.each([
-  ["becomes the message that the server has made of it", 12, [6], [{ id: "f", peer: PEER_ID, status: "error" }]],
-  ["is not taken for the same file, sent again later", 13, [null], []],
-])("a file whose page has ended %s", (_, delay, ids, records) => {
+  ["becomes the message that the server has made of it", 12, [], [6], [{ id: "f", peer: PEER_ID, status: "error" }]],
+  ["is not taken for the same file, sent again later", 13, [], [null], []],
+  [
+    "is not taken for the same file, sent again at once from another tab",
+    1,
+    [fileTransfer({ id: "f", direction: "out", status: "uploaded" })],
+    [null],
+    [],
+  ],
+])("a file whose page has ended %s", (_, delay, stored, ids, records) => {
+  saveFileTransfersForUser(SELF_ID, stored);
   const file = { kind: "file", name: "a.zip", size: 3 } as const;
   const left = outgoing(0, { id: null, status: "error", attachment: { ...file, localId: "ft-1" } });
   const { store } = signedIn({ conversations: { [PEER_KEY]: [left] } });
