@@ -225,6 +225,26 @@ test("a history that was asked for before the session ended does not clear a mes
   expect(server.texts()).toEqual(["hi"]);
 });
 
+test("a message of another tab does not take the answer to one from before the session ended", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const [first, second] = [await openTab(), await openTab()];
+  server.endSession();
+  first.signIn();
+  server.serve(1);
+  first.say("one");
+  await vi.advanceTimersByTimeAsync(50);
+  server.deliver();
+  second.say("two");
+  await settle();
+  server.serve(1);
+  server.endSession();
+  await run(1000);
+  first.signIn();
+  await run(10_000);
+  expect(server.texts()).toEqual(["one", "two"]);
+  for (const tab of [first, second]) expect(ownLines(tab)).toEqual(["one: 1", "two: 2"]);
+});
+
 describe("a message that is accepted without an id", () => {
   test.each(["a later report", "its row in the history"])("gets the id from %s, on the same line", async (source) => {
     const { server, openTab, exchange, run } = simulateBrowser();

@@ -116,7 +116,10 @@ async function play(steps: Step[]) {
       case "end_session":
         return server.endSession();
       case "sign_in":
-        return openTabs()[0]?.signIn();
+        // The app offers this only to a signed-out user.
+        return openTabs()
+          .find(({ store }) => !store.get().authed)
+          ?.signIn();
       case "history":
         return tabs[step.tab]?.history.requestHistory(step.target, { force: true });
       case "reload":
@@ -132,7 +135,8 @@ async function play(steps: Step[]) {
   await browser.exchange();
   for (const next of steps) {
     await take(next);
-    await browser.settle();
+    // Nobody writes two messages in the same millisecond, and their times tell which is older.
+    await vi.advanceTimersByTimeAsync(1);
   }
   setPageHidden(false);
   tabs[0] ??= start();

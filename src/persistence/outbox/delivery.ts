@@ -9,6 +9,7 @@ import {
   type Answer,
   findEntry,
   findLine,
+  hasOvertaken,
   markLines,
   markUnwritten,
   markWaitingLine,
@@ -107,7 +108,9 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     const next = written.find(
       (message) => message.chatKey === chatKey && lacksId(message) && (id || !message.isAccepted),
     );
-    if (!next || id === null) return next?.localId;
+    // If a session has ended on a socket that lives on, the answer may be to the older message. The history will tell.
+    if (!next || hasOvertaken(store.get(), next)) return undefined;
+    if (id === null) return next.localId;
     // The server also reports how far older messages have got, when their peer comes online.
     if (acceptedIds.has(id) || id <= next.newestId) return undefined;
     const isCopy = !holder || holder.text === (findLine(store.get(), next) ?? holder).text;

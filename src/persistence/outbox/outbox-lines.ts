@@ -37,6 +37,16 @@ export function findLine(state: AppState, { chatKey, localId }: SendTag): ChatMe
   return state.conversations[chatKey]?.findLast((line) => line.localId === localId);
 }
 
+/**
+ * Whether the message was written while an older one of its chat is in doubt. It mostly waits behind that one, but its
+ * tab may not have heard of it yet.
+ */
+export function hasOvertaken(state: AppState, tag: SendTag): boolean {
+  const ts = findEntry(state, tag)?.ts ?? Number.POSITIVE_INFINITY;
+  const isInDoubt = (entry: OutboxEntry) => entry.status === "queued" && entry.attempts && !isOnHold(entry);
+  return Boolean(state.outbox[tag.chatKey]?.some((entry) => entry.ts < ts && isInDoubt(entry)));
+}
+
 /** Touches the line only while the server has not accepted it. */
 export function updateWaitingLine(state: AppState, tag: SendTag, update: (line: ChatMessage) => ChatMessage | null) {
   return updateOwnLines(state, tag.chatKey, (line) => line.localId === tag.localId && !line.id, update);
