@@ -20,7 +20,7 @@ export function frameServices(store: Store, send: Send): TestServices {
     }),
     onSessionLost() {},
     heldUpTo: () => 0,
-    isCountLate: () => false,
+    takeMiscounted: () => new Set(),
   };
 }
 

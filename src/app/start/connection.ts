@@ -38,7 +38,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     delivery: features.delivery,
     onSessionLost,
     heldUpTo: features.historyFeature.heldUpTo,
-    isCountLate: features.readReceiptsFeature.isCountLate,
+    takeMiscounted: features.readReceiptsFeature.takeMiscounted,
   };
 
   const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));

@@ -107,9 +107,14 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     for (const key of waiting) sendReceipt(key);
   }
 
-  /** To be asked at each count of unread messages: whether it may have been made before the server had our receipt. */
-  function isCountLate(key: string): boolean {
-    return uncounted.delete(key) || waiting.has(key);
+  /**
+   * To be called when the server has counted the unread messages: the chats for which it may not have had our latest
+   * receipt yet.
+   */
+  function takeMiscounted(): ReadonlySet<string> {
+    const miscounted = new Set([...uncounted, ...waiting]);
+    uncounted.clear();
+    return miscounted;
   }
 
   /** Receipts get no answer, so the latest ones may have been lost, and are repeated. */
@@ -127,7 +132,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     roomGaps.stopAll();
   }
 
-  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, isCountLate, onDisconnect, onLogout };
+  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, takeMiscounted, onDisconnect, onLogout };
 }
 
 export type ReadReceiptsFeature = ReturnType<typeof createReadReceiptsFeature>;

@@ -13,8 +13,8 @@ export interface FrameServices {
   onSessionLost: () => void;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
-  /** Whether the server's count of a chat's unread messages may be older than our receipt. Asked once for each count. */
-  isCountLate: (chatKey: string) => boolean;
+  /** The chats whose unread messages the server may just have counted without knowing our latest receipt. */
+  takeMiscounted: () => ReadonlySet<string>;
 }
 
 export interface FrameContext extends FrameServices {

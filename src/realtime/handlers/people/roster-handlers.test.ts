@@ -51,7 +51,7 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
 
 test("a count that was made before our receipt does not make a read chat unread again, but one of later messages does", () => {
   const chat = { conversations: { [PEER_KEY]: [incoming(7)] }, friends: [bareFriend(PEER_ID, true)] };
-  const rig = signedIn(chat, { isCountLate: (key) => receipts.isCountLate(key) });
+  const rig = signedIn(chat, { takeMiscounted: () => receipts.takeMiscounted() });
   const { store, receive } = rig;
   const receipts = createReadReceiptsFeature(rig);
   const unreadAfterCount = () => {

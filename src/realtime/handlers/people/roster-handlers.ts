@@ -42,11 +42,10 @@ export const rosterHandlers = {
     if (id) patch((state) => applyPresence(state, id, asFlag(frame.online)));
   },
 
-  unread_counts(frame, { state, patch, isCountLate }) {
-    const counts = new Map(Object.entries(asRecord(frame.counts)));
-    const { friends } = applyUnreadCounts(state, ({ id }) =>
-      isCountLate(dmKey(id)) && isReadToEnd(state, dmKey(id)) ? 0 : (asNumber(counts.get(id)) ?? 0),
-    );
+  unread_counts(frame, { state, patch, takeMiscounted }) {
+    const miscounted = [...takeMiscounted()].filter((key) => isReadToEnd(state, key));
+    const counts = new Map(Object.entries(asRecord(frame.counts)).filter(([id]) => !miscounted.includes(dmKey(id))));
+    const { friends } = applyUnreadCounts(state, ({ id }) => asNumber(counts.get(id)) ?? 0);
     if (friends !== state.friends) patch({ friends });
   },
 

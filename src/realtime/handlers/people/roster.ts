@@ -77,10 +77,9 @@ export function applyPresence(state: AppState, id: string, online: boolean): App
 }
 
 export function applyUnreadCounts(state: AppState, countOf: (friend: FriendEntry) => number): AppState {
-  const friends = state.friends.map((friend) => {
-    const unread = countOf(friend);
-    return unread === friend.unread ? friend : { ...friend, unread };
-  });
+  const isWrong = (friend: FriendEntry) => friend.unread !== countOf(friend);
   // The server's counts often only confirm what is shown.
-  return friends.every((friend, position) => friend === state.friends[position]) ? state : { ...state, friends };
+  if (!state.friends.some(isWrong)) return state;
+  const corrected = (friend: FriendEntry) => (isWrong(friend) ? { ...friend, unread: countOf(friend) } : friend);
+  return { ...state, friends: state.friends.map(corrected) };
 }
