@@ -83,7 +83,7 @@ export function serverMessageId({ id }: Pick<ChatMessage, "id">): number | null 
   return typeof id === "number" && Number.isFinite(id) && id >= 1 ? Math.trunc(id) : null;
 }
 
-/** The server's id of a message, or the local one of a text that waited for it when the user deleted it. */
+/** The server's id of a message, or the local one of a text or file that waited for it when the user deleted it. */
 export type HiddenMessageId = number | string;
 
 /** Names a message by its server id, or by its local id until it has one. */
