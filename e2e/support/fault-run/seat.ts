@@ -21,18 +21,23 @@ export async function whenOnline(seat: Seat): Promise<void> {
   await expect(composer(seat)).toBeEnabled({ timeout: RECOVERY_MS });
 }
 
-/** Gets from a freshly loaded page to the chat. Another tab's sign-in may take the form away at any moment. */
+/**
+ * Gets from a freshly loaded page to the chat. A fault can undo a sign-in, and another tab's sign-in may take the form
+ * away at any moment, so the user may have to try again. The chat must open at the first click.
+ */
 export async function takeSeat(seat: Seat): Promise<void> {
   const { page, peer } = seat;
   const form = signInPage(page);
+  const row = chatRow(page, peer.id).first();
   await expect(page.locator(".boot")).toBeHidden({ timeout: RECOVERY_MS });
   await expect(async () => {
     if (await form.isVisible()) {
       await page.locator("#auth-pw").fill(PASSWORD, { timeout: STEP_MS });
       await form.locator("button[type=submit]").click({ timeout: STEP_MS });
     }
-    await chatRow(page, peer.id).first().click({ timeout: STEP_MS });
+    await expect(row).toBeVisible({ timeout: STEP_MS });
   }).toPass({ timeout: RECOVERY_MS });
+  await row.click();
   await whenOnline(seat);
 }
 
