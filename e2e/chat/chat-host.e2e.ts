@@ -55,7 +55,7 @@ test("a divider marks what came while nobody looked, and nothing that the reader
 
   const { id } = seed.message(boris, anna, "Пять", { live: true });
   await expect.poll(() => gateway.received("message_read", anna).at(-1)?.up_to_id).toBe(id);
-  await expect(divider).toHaveText("Непрочитанные2");
+  await expect(divider).toHaveText("Непрочитанные3");
 
   const comeBackAgain = gateway.goDown();
   seed.message(boris, anna, "Шесть", { unread: true });

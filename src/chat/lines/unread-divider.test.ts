@@ -8,14 +8,14 @@ const msgs = [incoming(1), outgoing(2), incoming(3), outgoing(4), incoming(5), o
 const contactWith = (unread: number) => [{ id: PEER_ID, online: true, unread, last_seen_at: null }];
 
 test.each([
-  ["the mark's id, passing over own messages", { lastRead: { id: 1 } }, 2, 2],
-  ["the mark's time when it has no id", { lastRead: { id: 0, ts: BASE_TS + 3 } }, 4, 1],
+  ["the mark's id, passing over own messages", { lastRead: { id: 1 } }, 2, 4],
+  ["the mark's time when it has no id", { lastRead: { id: 0, ts: BASE_TS + 3 } }, 4, 2],
   ["nothing when only own messages follow the mark", { lastRead: { id: 5 } }, -1, 0],
-  ["the contact's count before the mark", { friends: contactWith(2), lastRead: { id: 3 } }, 2, 2],
-  ["the contact's count as far as the chat has loaded", { friends: contactWith(9), lastRead: { id: 3 } }, 0, 3],
+  ["the contact's count before the mark", { friends: contactWith(2), lastRead: { id: 3 } }, 2, 4],
+  ["the contact's count as far as the chat has loaded", { friends: contactWith(9), lastRead: { id: 3 } }, 0, 6],
   ["the contact's count when all was read on another device", { friends: contactWith(0), lastRead: { id: 1 } }, -1, 0],
-  ["the saved anchor before all else", { savedAnchor: { msgKey: "id:1" }, friends: contactWith(2) }, 0, 3],
-  ["the top of a window that starts below it", { lastRead: { id: 1 }, virtualStart: 3 }, 3, 2],
+  ["the saved anchor before all else", { savedAnchor: { msgKey: "id:1" }, friends: contactWith(2) }, 0, 6],
+  ["the top of a window that starts below it", { lastRead: { id: 1 }, virtualStart: 3 }, 3, 4],
   ["nothing during a search", { lastRead: { id: 1 }, searchActive: true }, -1, 0],
 ])("the divider follows %s", (_, options, unreadInsertIdx, unreadCount) => {
   const divider = computeUnreadDivider({

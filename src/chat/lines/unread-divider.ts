@@ -79,7 +79,7 @@ export function computeUnreadDivider(options: UnreadDividerOptions): UnreadDivid
   if (!message) return NO_DIVIDER;
   return {
     unreadIdx,
-    unreadCount: msgs.slice(unreadIdx).filter(({ kind }) => kind === "in").length,
+    unreadCount: msgs.length - unreadIdx,
     unreadInsertIdx: Math.max(unreadIdx, virtualStart),
     anchor: messageAnchorRef(message),
   };

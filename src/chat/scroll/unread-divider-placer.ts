@@ -61,11 +61,10 @@ export function createUnreadDividerPlacer(host: Element) {
       ...(readBefore ?? { friends: [], lastRead }),
       savedAnchor: pin?.anchor,
     });
-    if (isWatched && pin) divider.unreadCount = pin.count;
     if (!isComplete) return divider;
     readBefore = null;
     if (divider.anchor?.msgKey) {
-      runtime.unreadPin = { key, anchor: divider.anchor, count: divider.unreadCount, mayGo: pin?.mayGo ?? false };
+      runtime.unreadPin = { key, anchor: divider.anchor, mayGo: pin?.mayGo ?? false };
     }
     return divider;
   };

@@ -32,7 +32,6 @@ export interface ScrollAnchor {
 interface UnreadPin {
   key: string;
   anchor: MessageAnchor;
-  count: number;
   /** Set once the reader has left the bottom by hand: the divider then goes on the return to it. */
   mayGo: boolean;
 }
