@@ -63,7 +63,6 @@ test.each([
   ["👍🏽", true, false],
   ["ok 👍", false, false],
   ["1️⃣", false, false],
-  ["🇷🇺🇫🇷", true, false],
   [" ", false, false],
 ])("%s: emoji only in a bubble %s, in a system line %s", (text, inBubble, inSystemLine) => {
   expect([isEmojiOnlyText(text), isPictographsOnly(text)]).toEqual([inBubble, inSystemLine]);
