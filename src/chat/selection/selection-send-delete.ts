@@ -1,5 +1,4 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { formatMessageCount } from "../../core/format/message-preview";
 import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
@@ -44,11 +43,7 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     const ownIds = selection.messages.filter(isOwn).flatMap((message) => serverMessageId(message) ?? []);
     if (!ownIds.every(sendMessageDelete)) return;
     const others = selection.messages.filter((message) => !isOwn(message));
-    store.set((state) => ({
-      ...withoutLines(state, selection.key, others),
-      ...(ownIds.length > 0 && { status: `Удаляем ${formatMessageCount(ownIds.length)}…` }),
-      chatSelection: null,
-    }));
+    store.set((state) => ({ ...withoutLines(state, selection.key, others), chatSelection: null }));
   }
 
   return { handleChatSelectionSendNow, handleChatSelectionDelete };

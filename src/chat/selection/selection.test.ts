@@ -116,7 +116,6 @@ describe("deleting", () => {
     chat.handleChatSelectionDelete();
     expect(chat.send.mock.calls).toEqual([[{ type: "message_delete", id: 5 }]]);
     const left = { conversations: { [PEER_KEY]: [outgoing(5)] }, hiddenMessages: [6], chatSelection: null };
-    expect(chat.store.get().status).toBe("Удаляем 1 сообщение…");
     expect(chat.store.get()).toMatchObject({ ...left, ...pins([2], 2) });
   });
 
