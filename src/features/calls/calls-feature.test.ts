@@ -150,19 +150,6 @@ describe("being called", () => {
     ]);
   });
 
-  test.each([
-    ["the one who is being called", {}, "ringing", ["call_invite_ack c2"]],
-    ["somebody else", { from: "333-333-333" }, "creating", ["call_invite_ack c2", "call_reject c2"]],
-  ])("while a call is being placed, a call from %s leaves it %s", async (_, fields, phase, signals) => {
-    const calls = setUp();
-    const answer = await calls.place();
-    calls.invite({ call_id: "c2", ...fields });
-    expect([calls.phase(), calls.signals()]).toEqual([phase, signals]);
-
-    answer({ ok: false, reason: "caller_busy" });
-    expect(calls.phase()).toBe(phase === "ringing" ? "ringing" : null);
-  });
-
   test("a call whose window another dialog takes is ended", async () => {
     const calls = setUp();
     calls.invite();

@@ -15,11 +15,7 @@ export function createCallsFeature(options: CallsOptions) {
   const { store, showToast, tabNotifier, signal } = context;
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
   const line = createCallLine(context);
-  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(
-    context,
-    line,
-    abandonCreation,
-  );
+  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context, line);
   protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {

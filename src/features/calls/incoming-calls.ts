@@ -15,13 +15,8 @@ import { buildMeetUrl } from "./meet-url";
 const CHANNEL_NAME = "tolvira_calls_bus_v1";
 const TAB_BLOCKED = "Браузер заблокировал новую вкладку. Используйте кнопку «Открыть отдельно».";
 
-/** Two people who call each other at once would find each other busy, so the call that the server made first rings. */
-function isCrossing(placed: CallModalState, { from, room }: CallModalState): boolean {
-  return placed.phase === "creating" && (room ? placed.room === room : placed.to === from);
-}
-
 /** Being called: ringing, answering and declining. */
-export function createIncomingCalls(context: CallContext, line: CallLine, abandonCreation: () => void) {
+export function createIncomingCalls(context: CallContext, line: CallLine) {
   const { store, showToast, tabNotifier, signal, shownCallWithId, closeCall } = context;
   let accepted: { callId: string; here: boolean } | null = null;
 
@@ -57,10 +52,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine, abando
     };
     if (!shown) ring(call);
     else if (shown.callId === callId) store.set({ modal: call });
-    else if (isCrossing(shown, call)) {
-      abandonCreation();
-      ring(call);
-    } else signal("call_reject", callId);
+    else signal("call_reject", callId);
   }
 
   function ring(call: CallModalState): void {
