@@ -30,7 +30,6 @@ test("a call is placed, accepted, muted and ended", async ({ anna, boris, openAs
   await expect(subLine(caller)).toHaveText("аудио · звоним…");
   await expect(control(caller, "Отменить")).toBeVisible();
   await expect(caller.locator(".call-jitsi iframe")).toHaveAttribute("allow", /camera; microphone/);
-  await expect(caller.locator(".call-hero"), "seen until the meeting has loaded").toContainText("Борис");
   await expect(caller.locator(".call-quality")).toHaveAttribute(
     "title",
     "конференция подключена · участников: 2 · P2P",

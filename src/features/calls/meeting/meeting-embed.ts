@@ -26,7 +26,7 @@ interface MeetingRoom {
 }
 
 interface MeetingEmbedOptions {
-  /** Lies beneath the meeting, and shows until that has loaded. */
+  /** Shown whenever no meeting is. */
   hero: HTMLElement;
   /** Told of a meeting that has the API; answers what to do on leaving it. */
   onJoin: (meeting: Meeting) => () => void;
@@ -67,7 +67,7 @@ export function createMeetingEmbed({ hero, onJoin }: MeetingEmbedOptions) {
   function showFrame({ url, title }: MeetingRoom): void {
     setAttribute(frame, "title", title);
     setAttribute(frame, "src", url);
-    setChildren(surface, [hero, frame]);
+    setChildren(surface, [frame]);
   }
 
   async function embedMeeting(room: MeetingRoom): Promise<void> {
@@ -103,7 +103,7 @@ export function createMeetingEmbed({ hero, onJoin }: MeetingEmbedOptions) {
       interfaceConfigOverwrite: BARE_INTERFACE,
     });
     if (!meeting) return false;
-    setChildren(surface, [hero, container]);
+    setChildren(surface, [container]);
     const apiFrame = container.querySelector("iframe");
     for (const [name, value] of Object.entries(FRAME_RIGHTS)) apiFrame?.setAttribute(name, value);
     joined = { meeting, onLeave: onJoin(meeting) };
