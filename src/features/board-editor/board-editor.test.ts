@@ -27,7 +27,7 @@ function press(actions: ButtonActions, action: string, id?: string): void {
 
 test.each([
   ["heading", "a\nb[]c", "a\n# b|c"],
-  ["list", "[a\n\nb]", "• a\n• \n• b|"],
+  ["list", "[a\n\nb]\nc", "• a\n•\n• b|\nc"],
   ["quote", "[]\na", "> |\na"],
   ["divider", "a[b]", "a\n—\n|"],
   ["kind-added", "a\n[]", "a\n\n##+ |\n- "],

@@ -23,11 +23,13 @@ function prefixLines(prefix: string): Tool {
   return ({ value, selectionStart, selectionEnd }) => {
     const start = lineStart(value, selectionStart);
     const end = lineEnd(value, selectionEnd);
+    // A mark without its blank starts no list, so a bare caret keeps the blank for what is typed next.
+    const emptyLine = selectionStart === selectionEnd ? prefix : prefix.trimEnd();
     const lines = value.slice(start, end).split("\n");
-    const prefixed = lines.map((line) => prefix + line).join("\n");
+    const prefixed = lines.map((line) => (line ? prefix + line : emptyLine)).join("\n");
     return {
       value: value.slice(0, start) + prefixed + value.slice(end),
-      caret: selectionEnd + prefix.length * lines.length,
+      caret: selectionEnd + prefixed.length - (end - start),
     };
   };
 }
