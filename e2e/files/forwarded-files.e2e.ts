@@ -24,7 +24,7 @@ test("a forwarded photo can be opened by its receiver, and is sent once", async 
 
   await openChat(receiver, anna);
   const forwarded = receiver.locator(".msg-ref-forward");
-  await expect(forwarded).toContainText("Переслано от Борис");
+  await expect(forwarded).toContainText(`Переслано от ${boris.id}`);
   await expect(receiver.locator(".msg-text")).toHaveCount(0);
   await openInViewer(receiver, "sea.jpg");
   await expect(viewer(receiver).locator(".viewer-img")).toBeVisible();

@@ -2,7 +2,6 @@ import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
 import { sidebarTab, statusLine } from "../support/locators";
-import { openPage } from "../support/pages";
 import { reloadAs } from "../support/sign-in";
 
 const sidebar = (page: Page) => page.locator(".sidebar");
@@ -67,33 +66,4 @@ test("a group's history is cleared for every member, and a reload does not bring
   await reloadAs(page, anna);
   await openChat(page, group);
   await expect(page.locator(".msg-text")).toHaveText(["С чистого листа"]);
-});
-
-test("people who are no contacts have names in a group, in the search and in their requests", async ({
-  anna,
-  boris,
-  seed,
-  gateway,
-  openAs,
-}) => {
-  const [vera, gleb] = [seed.user("Вера", { handle: "@vera" }), seed.user("Глеб")];
-  const group = seed.group("Дача", [boris, anna, vera]);
-  seed.message(vera, group, "Я топлю баню");
-  const page = await openAs(anna);
-
-  await sidebarTab(page, "Группы").click();
-  await expect(sidebar(page).getByText("Вера: Я топлю баню")).toBeVisible();
-  await openChat(page, group);
-  await expect(page.locator(".chat-lines")).toContainText("Вера");
-
-  await openPage(page, "F3", "Поиск");
-  await page.keyboard.type("@vera");
-  await expect(page.locator(".search-group-people")).toContainText("Вера");
-
-  const stranger = await gateway.connectAs(gleb);
-  await stranger.send({ type: "authz_request", to: anna.id });
-  await sidebarTab(page, "Контакты").click();
-  await expect(page.locator(".row-attn")).toContainText("Входящий запрос на контакт: Глеб");
-  await page.locator(".row-attn").click();
-  await expect(page.locator(".chat-lines")).toContainText("Входящий запрос на контакт: Глеб");
 });

@@ -63,7 +63,7 @@ test("a stranger is found on the server and asked for contact", async ({ anna, s
   const page = await openAs(anna);
   await search(page, "@мукф");
   const found = page.locator(".search-group-people .result-item");
-  await expect(found.locator(".row")).toContainText(`ID: ${vera.id}`);
+  await expect(found.locator(".row")).toContainText(vera.id);
   await expect(found.locator(".row")).toBeDisabled();
 
   await button(page, "Запросить контакт").click();
@@ -99,12 +99,11 @@ test("an accepted request makes the found user a contact at once, and their id c
   await (await gateway.connectAs(vera)).send({ type: "authz_request", to: anna.id });
   await search(page, vera.id);
   const found = page.locator(".search-group-people .row");
-  await expect(found).toContainText("Вера");
   await button(page, "Принять").click();
   await expect(found).toBeEnabled();
   await expect(button(page, "Запросить контакт")).toBeHidden();
 
-  await button(page, "Выбрать").click();
+  await button(page, "Выбрать сервер").click();
   await found.click();
   await button(page, "Переслать ID").click();
   await page.keyboard.press("Escape");

@@ -1,7 +1,6 @@
 import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
 import { resolveEscapeAction } from "../../features/navigation/back-rules";
 import { createBrowserBackFeature } from "../../features/navigation/browser-back";
-import { createUnknownPeopleFeature } from "../../features/navigation/unknown-people";
 import { createSearchHistoryActionsFeature } from "../../features/search/search-history-actions";
 import { createSearchInputActionsFeature } from "../../features/search/search-input-actions";
 import { createSearchShareActions } from "../../features/search/search-share-actions";
@@ -15,7 +14,6 @@ export function wireNavigationDeferred(app: AppContext) {
   const { store, send, showToast, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
   installBrowserBack(app);
-  createUnknownPeopleFeature({ store, send }).installEventListeners();
 
   return {
     ...createProfileActionsFeature({ store, send, showToast, markUserInput }),

@@ -102,11 +102,9 @@ test.each([
 
 test.each([
   ["answers another request", "forbidden", ["a"], "Ошибка: нет доступа"],
-  ["tells that somebody whom the client asked about is gone", "no_such_user", ["a"], "before"],
   ["comes with nothing on the socket", "bad_text", [], "Ошибка: Некорректный текст сообщения"],
 ])("an error that %s sets at most the status", (_, message, written, status) => {
   const { store, receive, left } = waiting([unsent("a")], written);
-  store.set({ status: "before" });
   receive({ type: "error", message });
   expect([store.get().status, left()]).toEqual([status, ["a"]]);
 });

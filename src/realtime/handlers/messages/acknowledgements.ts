@@ -65,8 +65,7 @@ export const acknowledgementHandlers = {
   error(frame, { state, patch, delivery }) {
     const code = asText(frame.message ?? "error");
     const text = SEND_ERROR_TEXTS.get(code) ?? refusalText(code);
-    // The client asks by itself who somebody is. That their account is gone is nothing to tell the user.
-    if (code !== "no_such_user") patch({ status: `Ошибка: ${text}` });
+    patch({ status: `Ошибка: ${text}` });
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.
     const refused = SEND_ERROR_TEXTS.has(code) ? delivery.onRefused() : undefined;
     if (!refused) delivery.checkAll();
