@@ -186,37 +186,15 @@ test("a file goes no further once its message is deleted, whether it waits or is
 test.each<[string, (state: AppState) => AppState]>([
   ["here", (state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? [])],
   ["in another tab", (state) => withHiddenMessages(state, ["ft-1"])],
-])("a file deleted %s before its offer is answered is taken back, and the next one is offered", (_, remove) => {
-  const { store, uploads, sent, answer, types } = setUp();
+])("a file deleted %s before its offer is answered stays deleted, and the next one is offered", (_, remove) => {
+  const { store, uploads, answer, types } = setUp();
   for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
   store.set(remove);
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ attachment: { localId: "ft-2" } }]);
   answer({ msg_id: 9 });
-  expect(types()).toEqual(["offer", "message_delete", "offer"]);
-  expect(sent[1]).toMatchObject({ id: 9 });
-});
-
-test.each([
-  ["deletes the message that the server had made of it", 0, "", [{ type: "message_delete", id: 9 }]],
-  ["keeps the same file that another device has sent while this one's connection was silent", 50, "", []],
-  ["keeps the same file that was sent again at once, also after the list of files was cleared", 2, "ft-2", []],
-  ["keeps the same file that was sent from another tab", 2, "another tab's", []],
-])("a file deleted before its answer was lost %s", (_, laterSeconds, answeredId, changes) => {
-  const { store, uploads, sent, answer } = setUp();
-  uploads.sendFile(fileOf(3), PEER);
-  const [line] = store.get().conversations[PEER_KEY] ?? [];
-  if (!line) throw new Error("the file has no line");
-  store.set((state) => withoutLines(state, PEER_KEY, [line]));
-  vi.advanceTimersByTime(60_000);
-  store.set({ conn: "connecting" });
-  store.set({ conn: "connected" });
-  if (answeredId === "ft-2") uploads.sendFile(fileOf(3), PEER);
-  if (answeredId) answer({ local_id: answeredId, msg_id: 9 });
-  sent.length = 0;
-  const attachment = { kind: "file", name: "a.bin", size: 3, fileId: "f" } as const;
-  const row = { ...line, id: 9, ts: line.ts + laterSeconds, attachment };
-  store.set({ fileTransfers: [], conversations: { [PEER_KEY]: [row] } });
-  expect(sent).toEqual(changes);
+  expect(types()).toEqual(["offer", "offer"]);
+  // The history must not bring back what the server has made of the offer.
+  expect(store.get().hiddenMessages).toContain(9);
 });
 
 describe("over the socket", () => {

@@ -6,14 +6,13 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { nowSeconds } from "../../../core/platform/clock";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
+import { withHiddenMessage } from "../../../persistence/messages/local-removal";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
-import { createLostOffers } from "./lost-offers";
 import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
@@ -41,7 +40,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** By local id. */
   const offered = new Map<string, FileUploadJob>();
   const uploading = new Set<AcceptedUploadJob>();
-  const lostOffers = createLostOffers(send);
 
   function refuse(status: string): false {
     store.set({ status });
@@ -64,7 +62,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       name: file.name || UNNAMED_FILE,
       target,
       caption: caption.trimEnd(),
-      offeredAt: 0,
       bytesSent: 0,
       ...NO_PROGRESS,
       aborted: false,
@@ -83,7 +80,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       if (!job) return;
       if (job.aborted) continue;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
-        job.offeredAt = nowSeconds();
         offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
       } else {
@@ -142,20 +138,19 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     });
   }
 
-  /** The user has deleted the file's line before this answer came, but the server has already made its message. */
-  function takeBack(frame: GatewayMessage): void {
+  /** The user has deleted the file's line before this answer named its message, which the history would bring back. */
+  function hideDeleted(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
-    if (id) send({ type: "message_delete", id });
+    if (id) store.set((state) => withHiddenMessage(state, id));
     pumpUploadQueue();
   }
 
   function takeOfferResult(frame: GatewayMessage): void {
-    lostOffers.noteAnswer(asPositiveInteger(frame.msg_id));
     const job = findOffered(frame);
     if (!job) return;
     offered.delete(job.localId);
     const fileId = asText(frame.file_id);
-    if (job.aborted) takeBack(frame);
+    if (job.aborted) hideDeleted(frame);
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
     else if (fileId) startUpload({ ...job, fileId }, frame);
     else failOffer(job, "missing_file_id");
@@ -209,7 +204,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function followUser(userId: string | null): void {
     waiting.length = 0;
     offered.clear();
-    lostOffers.forget();
     for (const job of uploading) job.aborted ||= userId !== null && userId !== job.userId;
   }
 
@@ -226,7 +220,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function failUnansweredOffers(): void {
     const jobs = [...offered.values()];
     offered.clear();
-    lostOffers.add(jobs);
     jobs.forEach(transports.reportFailed);
   }
 
@@ -237,7 +230,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     seen = store.get();
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
-    if (seen.conversations !== before.conversations) lostOffers.takeBackDeleted(seen);
     const online = isSignedInAndConnected(seen);
     if (online === isSignedInAndConnected(before)) return;
     if (online) pumpUploadQueue();

@@ -10,8 +10,6 @@ export interface FileUploadJob extends ProgressMeter {
   name: string;
   target: ChatTarget;
   caption: string;
-  /** In seconds; 0 while the file waits. */
-  offeredAt: number;
   /** The offset that the server is known to have reached. */
   bytesSent: number;
   /** The transports stop at their next step and leave the record alone. */
