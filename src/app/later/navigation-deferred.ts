@@ -11,12 +11,12 @@ import { openChatCommands } from "../open-chat-commands";
 
 /** Loaded at idle time or on first use. Installs the gestures of the sidebar and Back, and returns the pages' actions. */
 export function wireNavigationDeferred(app: AppContext) {
-  const { store, send, showToast, features, markUserActivity: markUserInput } = app;
+  const { store, send, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
   installBrowserBack(app);
 
   return {
-    ...createProfileActionsFeature({ store, send, showToast, markUserInput }),
+    ...createProfileActionsFeature({ store, send, markUserInput }),
     ...createNotifyActionsFeature({
       store,
       enablePush: features.pwaFeatures.enablePush,

@@ -1,9 +1,7 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { getSenderLabel } from "../../core/format/labels";
 import { requireOnline, requireSent } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
-import { reportOutcome } from "../../core/report-outcome";
 import type { Store } from "../../core/store";
 
 type AnswerById = (id: string) => void;
@@ -40,11 +38,7 @@ export function createAnswerActions(options: AnswerActionOptions) {
 
   function block(peer: string): void {
     if (!requireOnline(store) || !requireSent(store, send, { type: "block_set", peer, value: true })) return;
-    reportOutcome(options, {
-      isDone: ({ blocked }) => blocked.includes(peer),
-      onDone: () => showToast(`Заблокировано: ${getSenderLabel(store.get(), peer)}`, { kind: "warn" }),
-      retry: () => block(peer),
-    });
+    showToast(`Заблокировано: ${peer}`, { kind: "warn" });
   }
 
   function blockAndDecline(name: string, findInviter: (id: string) => string | undefined, decline: AnswerById) {

@@ -88,7 +88,7 @@ test.each<[Partial<FileTransfer>, string[]]>([
 });
 
 test.each([
-  ["the message that sent it", outgoing(1), ["Приняли: Вера"]],
+  ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
   ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],
   ["a copy in a room", outgoing(1, { room: "g-1" }), []],
   ["a copy that came back", incoming(1), []],
@@ -96,8 +96,7 @@ test.each([
   const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
   const acceptedBy = [PEER_ID, "300-000-003"];
   const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy });
-  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
-  const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer], profiles });
+  const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer] });
   expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toEqual(lines);
 });
 
@@ -132,11 +131,10 @@ test.each<[string, Partial<ChatMessage>]>([
 test("an invitation is a card whose answers name the room", () => {
   const room = { groupId: "77", from: PEER_ID, name: null, handle: "team", description: null, rules: null };
   const attachment = { kind: "action", payload: { kind: "group_invite", ...room } } as const;
-  const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
-  const { all, texts } = draw(incoming(1, { kind: "sys", text: "", attachment }), { profiles });
+  const { all, texts } = draw(incoming(1, { kind: "sys", text: "", attachment }));
 
   expect(texts(".invite-title, .invite-meta-line, .invite-empty").join("|")).toBe(
-    "Приглашение в чат|Чат: @team|От: Вера|Описание и правила не указаны",
+    `Приглашение в чат|Чат: @team|От: ${PEER_ID}|Описание и правила не указаны`,
   );
   expect(all("button").map(({ dataset }) => ({ ...dataset }))).toEqual(
     ["accept", "decline", "block"].map((answer) => ({

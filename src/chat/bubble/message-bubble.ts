@@ -74,7 +74,7 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
 
 export function renderMessage(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
   if (message.kind !== "sys") return renderBubble(state, message, options);
-  const line = mountSysMessage(message, describeSender(state, message).name);
+  const line = mountSysMessage(message);
   applyMessageDataAttributes(line, message, { ...options, text: message.text });
   return line;
 }

@@ -1,6 +1,5 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
-import { getSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
@@ -25,7 +24,7 @@ export interface AttachmentInfo {
   mediaW: number | null;
   mediaH: number | null;
   transfer: FileTransfer | null;
-  /** The names of the recipients of this very message: a forwarded copy shares the file, but has others. */
+  /** The ids of the recipients of this very message, as listed in its row: a forwarded copy shares the file, but has others. */
   acceptedBy: string;
   receivedBy: string;
   /** Only while there is no transfer. */
@@ -52,8 +51,8 @@ function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachme
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
 }
 
-function recipientsOf({ kind, room, to }: ChatMessage, transfer: FileTransfer | null, userIds: string[] = []) {
-  return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to));
+function listRecipients({ kind, room, to }: ChatMessage, transfer: FileTransfer | null, userIds: string[] = []) {
+  return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to)).join(", ");
 }
 
 /** While the open chat shows only a preview of its history, it must not start downloads of its own. */
@@ -87,11 +86,6 @@ export function resolveAttachmentInfo(
   const mime = attachment.mime || source?.mime || null;
   const fileId = attachment.fileId || source?.id || null;
   const thumb = fileId ? state.fileThumbs[fileId] : undefined;
-  const nameRecipients = (userIds?: string[]) => {
-    return recipientsOf(message, transfer, userIds)
-      .map((id) => getSenderLabel(state, id))
-      .join(", ");
-  };
   const localOnly = isInPreviewOnlyChat(state, message);
   const kind = detectFileKind(name, mime);
   return {
@@ -106,8 +100,8 @@ export function resolveAttachmentInfo(
     mediaW: asPositiveInteger(thumb?.mediaW),
     mediaH: asPositiveInteger(thumb?.mediaH),
     transfer,
-    acceptedBy: nameRecipients(transfer?.acceptedBy),
-    receivedBy: nameRecipients(transfer?.receivedBy),
+    acceptedBy: listRecipients(message, transfer, transfer?.acceptedBy),
+    receivedBy: listRecipients(message, transfer, transfer?.receivedBy),
     offer,
     statusLine: describeStatus(transfer, offer, mobileUi),
     kind,

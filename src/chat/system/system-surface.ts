@@ -33,7 +33,7 @@ function renderAnswers({ kind, from }: Invite, roomId: string): HTMLElement {
   return buildElement("div", { class: "invite-actions" }, buttons);
 }
 
-function renderInviteCard(invite: Invite, text: string, inviter: string): HTMLElement | null {
+function renderInviteCard(invite: Invite, text: string): HTMLElement | null {
   const roomId = invite.kind === "group_invite" ? invite.groupId : invite.boardId;
   if (!roomId) return null;
   const { title, noun } = ROOM_WORDS[invite.kind];
@@ -43,7 +43,7 @@ function renderInviteCard(invite: Invite, text: string, inviter: string): HTMLEl
     buildElement("div", { class: "invite-title" }, [text.trim() || title]),
     buildElement("div", { class: "invite-meta" }, [
       metaLine(`${noun}: ${formatDisplayLabel(invite.name, invite.handle, roomId)}`),
-      invite.from !== "" && metaLine(`От: ${inviter}`),
+      invite.from !== "" && metaLine(`От: ${invite.from}`),
     ]),
     ...sections,
     !sections.some(Boolean) && buildElement("div", { class: "invite-empty" }, ["Описание и правила не указаны"]),
@@ -51,17 +51,10 @@ function renderInviteCard(invite: Invite, text: string, inviter: string): HTMLEl
   ]);
 }
 
-interface SysMessageMount {
-  mount: HTMLElement;
-  message: ChatMessage;
-  /** The name of the user whom the line is from. */
-  sender: string;
-}
-
 /** Replaces the plain text of an invitation by its card. Other system lines stay as they are. */
-export function renderDeferredSysMessageSurface({ mount, message, sender }: SysMessageMount) {
+export function renderDeferredSysMessageSurface({ mount, message }: { mount: HTMLElement; message: ChatMessage }) {
   const payload = message.attachment?.kind === "action" ? message.attachment.payload : null;
   if (payload?.kind !== "group_invite" && payload?.kind !== "board_invite") return;
-  const card = renderInviteCard(payload, message.text, sender);
+  const card = renderInviteCard(payload, message.text);
   if (card) mount.replaceChildren(buildElement("div", { class: "msg-body" }, [card]));
 }

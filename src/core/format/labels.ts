@@ -33,11 +33,6 @@ export function getSenderLabel(state: Pick<AppState, "profiles" | "friends">, us
   return friendLabels(state.friends).get(userId) ?? userId;
 }
 
-/** The line of a request is kept with the other user's id, because the name is often learnt only later. */
-export function withUserNamed(text: string, userId: string, name: string): string {
-  return userId ? text.replace(userId, () => name) : text;
-}
-
 /** How the status line names a chat. */
 export function getChatLabel(state: AppState, { kind, id }: ChatTarget): string {
   return kind === "dm" ? getSenderLabel(state, id) : getRoomName(state, kind, id);

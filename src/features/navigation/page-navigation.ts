@@ -1,6 +1,5 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
 import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
-import { getChatLabel } from "../../core/format/labels";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
@@ -89,7 +88,7 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
     if (!target) return;
     const { page, label } = DETAIL_PAGES[kind];
     setPage(page);
-    store.set((state) => ({ ...withTargetPage(state, target), status: `${label}: ${getChatLabel(state, target)}` }));
+    store.set((state) => ({ ...withTargetPage(state, target), status: `${label}: ${target.id}` }));
     request(detailsRequest(target));
   }
 

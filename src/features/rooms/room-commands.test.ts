@@ -143,13 +143,13 @@ test("without a connection, pins can be dropped but a chat cannot be cleared", (
 });
 
 test.each<[ConfirmAction, string]>([
-  [{ kind: "chat_clear", peer: PEER_ID }, "Очистка истории: Вера"],
-  [{ kind: "friend_remove", peer: PEER_ID }, "Удаление контакта: Вера"],
-  [{ kind: "board_member_remove", boardId: "b", memberId: PEER_ID }, "Удаление участника: Вера"],
-  [{ kind: "room_clear", roomId: "b" }, "Очистка истории: Новости"],
-  [{ kind: "group_leave", groupId: "g" }, "Выход из чата: Дача"],
-  [{ kind: "board_disband", boardId: "b" }, "Удаление доски: Новости"],
-])("the status line names whom or what a request is about: %j", (action, status) => {
+  [{ kind: "chat_clear", peer: PEER_ID }, `Очистка истории: ${PEER_ID}`],
+  [{ kind: "friend_remove", peer: PEER_ID }, `Удаление контакта: ${PEER_ID}`],
+  [{ kind: "board_member_remove", boardId: "b", memberId: PEER_ID }, `Удаление участника: ${PEER_ID}`],
+  [{ kind: "room_clear", roomId: "b" }, "Очистка истории: b"],
+  [{ kind: "group_leave", groupId: "g" }, "Выход из чата: g"],
+  [{ kind: "board_disband", boardId: "b" }, "Удаление доски: b"],
+])("the status line gives the id of whom or what a request is about: %j", (action, status) => {
   const profiles = { [PEER_ID]: { id: PEER_ID, display_name: "Вера" } };
   const modal = { kind: "confirm", title: "", message: "", action } as const;
   const rooms = { groups: [room("g")], boards: [room("b", { name: "Новости" })] };
@@ -163,40 +163,40 @@ describe.each([
     offer: { type: "authz_request", from: "a" },
     answer: (commands: Commands) => commands.acceptAuth("a"),
     frame: { type: "authz_response", peer: "a", accept: true },
-    after: { pendingIn: [], status: "Принят запрос: Вера" },
-    line: "Запрос принят: Вера",
+    after: { pendingIn: [], status: "Принят запрос: a" },
+    line: "Запрос принят: a",
   },
   {
     offer: { type: "authz_request_result", ok: true, to: "a" },
     answer: (commands: Commands) => commands.cancelAuth("a"),
     frame: { type: "authz_cancel", peer: "a" },
-    after: { pendingOut: [], status: "Отменён запрос: Вера" },
-    line: "Запрос отменён: Вера",
+    after: { pendingOut: [], status: "Отменён запрос: a" },
+    line: "Запрос отменён: a",
   },
   {
     offer: { type: "group_invite", from: "a", group_id: "g", name: "Дача" },
     answer: (commands: Commands) => commands.declineGroupInvite("g"),
     frame: { type: "group_invite_response", group_id: "g", accept: false },
-    after: { pendingGroupInvites: [], status: "Отклонено приглашение: Дача" },
-    line: "Приглашение отклонено: Дача",
+    after: { pendingGroupInvites: [], status: "Отклонено приглашение: g" },
+    line: "Приглашение отклонено: g",
   },
   {
     offer: { type: "group_join_request", from: "a", group_id: "g" },
     answer: (commands: Commands) => commands.declineGroupJoin("g", "a"),
     frame: { type: "group_join_response", group_id: "g", peer: "a", accept: false },
-    after: { pendingGroupJoinRequests: [], status: "Отклонён запрос: Вера" },
-    line: "Запрос отклонён: Вера",
+    after: { pendingGroupJoinRequests: [], status: "Отклонён запрос: a" },
+    line: "Запрос отклонён: a",
   },
   {
     offer: { type: "board_invite", from: "a", board_id: "b", name: "Новости" },
     answer: (commands: Commands) => commands.joinBoardFromInvite("b"),
     frame: { type: "board_invite_response", board_id: "b", accept: true },
-    after: { pendingBoardInvites: [], status: "Вступление в доску: Новости" },
-    line: "Приглашение принято: Новости",
+    after: { pendingBoardInvites: [], status: "Вступление в доску: b" },
+    line: "Приглашение принято: b",
   },
 ])("the answer $frame.type", ({ offer, answer, frame, after, line }) => {
   test("settles its line at once", () => {
-    const { commands, store, receive, sent } = setUp({ profiles: { a: { id: "a", display_name: "Вера" } } });
+    const { commands, store, receive, sent } = setUp();
     receive(offer);
     const { attachment: _buttons, ...offered } = store.get().conversations[dmKey("a")]?.[0] ?? {};
     answer(commands);
@@ -221,7 +221,7 @@ describe.each([
 test.each([
   [(commands: Commands) => commands.requestAuth("asking"), "Есть входящий запрос: asking", 0],
   [(commands: Commands) => commands.requestAuth(" new "), "Запрос отправляется: new", 1],
-  [(commands: Commands) => commands.joinGroup("g"), "Вы уже участник: Дача", 0],
+  [(commands: Commands) => commands.joinGroup("g"), "Вы уже участник: g", 0],
   [(commands: Commands) => commands.joinBoard("g"), "Вступление в доску: g", 1],
 ])("a request goes out only when it is needed (%#)", (ask, status, frameCount) => {
   const { commands, store, sent } = setUp({ pendingIn: ["asking"], groups: [room("g")] });

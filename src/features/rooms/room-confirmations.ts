@@ -5,14 +5,14 @@ type Confirmation = Parameters<OpenConfirmModal>[0];
 
 const TEXTS = {
   group: {
-    removal: (member: string) => `Удалить «${member}» из чата?`,
+    removal: (memberId: string) => `Удалить ${memberId} из чата?`,
     leaveTitle: "Покинуть чат?",
     leave: (name: string) => `Покинуть чат «${name}»?`,
     disbandTitle: "Удалить чат?",
     disband: (name: string) => `Удалить чат «${name}» для всех?`,
   },
   board: {
-    removal: (member: string) => `Удалить «${member}» из доски?`,
+    removal: (memberId: string) => `Удалить ${memberId} из доски?`,
     leaveTitle: "Покинуть доску?",
     leave: (name: string) => `Покинуть доску «${name}»?`,
     disbandTitle: "Удалить доску?",
@@ -20,10 +20,10 @@ const TEXTS = {
   },
 };
 
-export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: string, name: string): Confirmation {
+export function confirmMemberRemoval(kind: RoomKind, roomId: string, memberId: string): Confirmation {
   return {
     title: "Удалить участника?",
-    message: TEXTS[kind].removal(name),
+    message: TEXTS[kind].removal(memberId),
     confirmLabel: "Удалить",
     danger: true,
     action:

@@ -36,7 +36,7 @@ type Act = (moderation: RoomModerationFeature) => void;
 
 test.each<[string, Act, object]>([
   [
-    "Удалить «Вера» из чата?",
+    "Удалить a из чата?",
     (m) => m.onRoomMemberRemove("group", "mine", "a"),
     { type: "group_remove", group_id: "mine", members: ["a"] },
   ],
@@ -47,7 +47,7 @@ test.each<[string, Act, object]>([
     { type: "group_disband", group_id: "mine" },
   ],
 ])("«%s» is sent only once it is confirmed", (message, act, frame) => {
-  const { moderation, store, sent, confirmSubmit } = setUp({ profiles: { a: { id: "a", display_name: "Вера" } } });
+  const { moderation, store, sent, confirmSubmit } = setUp();
   act(moderation);
   expect(store.get().modal).toMatchObject({ kind: "confirm", message, danger: true });
   expect(sent).toEqual([]);
@@ -70,30 +70,10 @@ test.each<[string, Act]>([
 });
 
 test("a ban on writing can be undone from its toast", () => {
-  const { moderation, sent, showToast, receive } = setUp();
+  const { moderation, sent, showToast } = setUp();
   moderation.onRoomWriteToggle("group", "mine", "a", true);
-  receive({ type: "group_post_set_result", ok: true, group_id: "mine", member_id: "a", value: true });
   showToast.mock.lastCall?.[1]?.undo?.();
   expect(sent).toMatchObject([{ type: "group_post_set", member_id: "a", value: true }, { value: false }]);
-});
-
-const blockAnswer = (ok: boolean) => ({ type: "block_set_result", ok, peer: "a", value: true });
-
-test.each<[string, (client: ReturnType<typeof setUp>) => void, string[]]>([
-  ["that the server has made is announced", ({ receive }) => receive(blockAnswer(true)), ["Заблокировано: a"]],
-  ["that the server refuses is not", ({ receive }) => receive(blockAnswer(false)), []],
-  [
-    "that was lost with the connection is a failure",
-    ({ store }) => store.set({ conn: "connecting" }),
-    ["Не выполнено: соединение прервалось"],
-  ],
-])("a block %s", (_, event, toasts) => {
-  const client = setUp();
-  client.moderation.onBlockToggle("a");
-  client.store.set({ status: "" });
-  expect(client.showToast).not.toHaveBeenCalled();
-  event(client);
-  expect(client.showToast.mock.calls.map(([text]) => text)).toEqual(toasts);
 });
 
 test("a block that could not be sent is not announced", () => {

@@ -1,5 +1,4 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { getSenderLabel } from "../../core/format/labels";
 import { NO_CONNECTION, requireOnline, requireThat } from "../../core/guards";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -31,7 +30,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
 
   function onRoomMemberRemove(kind: RoomKind, roomId: string, memberId: string): void {
     if (!canActOn(roomId, memberId) || !requireOwner(kind, roomId, "Только владелец может удалять участников")) return;
-    openConfirmModal(confirmMemberRemoval(kind, roomId, memberId, getSenderLabel(store.get(), memberId)));
+    openConfirmModal(confirmMemberRemoval(kind, roomId, memberId));
   }
 
   function onBlockToggle(peer: string): void {
@@ -40,8 +39,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
     sendUndoableSwitch(options, {
       value: block,
       frameFor: (value) => ({ type: "block_set", peer, value }),
-      isOn: ({ blocked }) => blocked.includes(peer),
-      message: `${block ? "Заблокировано" : "Разблокировано"}: ${getSenderLabel(store.get(), peer)}`,
+      message: `${block ? "Заблокировано" : "Разблокировано"}: ${peer}`,
     });
   }
 
@@ -52,8 +50,7 @@ export function createRoomModerationActionsFeature(options: RoomModerationOption
     sendUndoableSwitch(options, {
       value: forbid,
       frameFor: (value) => ({ type: "group_post_set", group_id: groupId, member_id: memberId, value }),
-      isOn: ({ groups }) => groups.some(({ id, post_banned }) => id === groupId && post_banned?.includes(memberId)),
-      message: `${forbid ? "Запрет писать" : "Разрешено писать"}: ${getSenderLabel(store.get(), memberId)}`,
+      message: `${forbid ? "Запрет писать" : "Разрешено писать"}: ${memberId}`,
     });
   }
 

@@ -1,18 +1,16 @@
 import { expect, test, vi } from "vitest";
-import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { loadNotifyInAppEnabled, loadNotifySoundEnabled } from "../../core/platform/notify-preferences";
 import { signedInStore } from "../../testing/app-store";
 import { SELF_ID } from "../../testing/messages";
-import { signedIn } from "../../testing/signed-in";
 import { createNotifyActionsFeature } from "./notify-actions";
 import { createProfileActionsFeature } from "./profile-actions";
 
 function profileActions(state: Partial<AppState>) {
   const store = signedInStore(state);
   const send = vi.fn<Send>(() => true);
-  const actions = createProfileActionsFeature({ store, send, showToast: vi.fn(), markUserInput: vi.fn() });
+  const actions = createProfileActionsFeature({ store, send, markUserInput: vi.fn() });
   return { ...actions, store, sent: () => send.mock.calls.map(([frame]) => frame) };
 }
 
@@ -31,19 +29,6 @@ test.each([
   onProfileSave({ displayName: " Анна ", handle: "", bio: " \n", status: "тут" });
   expect(sent()).toEqual([frame]);
   expect(store.get().status).toBe(status);
-});
-
-test.each([
-  ["was refused", 0, [{ type: "profile_set_result", ok: false, reason: "handle_taken" }]],
-  ["has no answer yet", 1, []],
-])("when the connection ends, a save that %s is reported as lost %i times", (_, reports, answers) => {
-  const { store, send, receive } = signedIn({ profiles: { [SELF_ID]: { id: SELF_ID, bio: null } } });
-  const showToast = vi.fn<ShowToast>();
-  const { onProfileSave } = createProfileActionsFeature({ store, send, showToast, markUserInput() {} });
-  onProfileSave({ displayName: "Анна", handle: "@boris", bio: "", status: "" });
-  answers.forEach(receive);
-  store.set({ conn: "connecting" });
-  expect(showToast).toHaveBeenCalledTimes(reports);
 });
 
 test.each<[Partial<AppState>, string[], string | null]>([

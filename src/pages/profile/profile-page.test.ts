@@ -14,7 +14,7 @@ function open(state: Partial<AppState> = {}) {
   const { store, receive } = signedIn({ page: "profile" });
   const sent: OutgoingFrame[] = [];
   const send: Send = (frame) => sent.push(frame) > 0;
-  const actions = createProfileActionsFeature({ store, send, showToast() {}, markUserInput() {} });
+  const actions = createProfileActionsFeature({ store, send, markUserInput() {} });
   const options = { onDraftChange: actions.onProfileDraftChange, onSave: actions.onProfileSave } as ProfilePageOptions;
   const saves = () => sent.filter(({ type }) => type === "profile_set");
   return { receive, saves, ...showPage(createProfilePage(options), state, store) };

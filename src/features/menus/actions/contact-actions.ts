@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import { sendUndoableSwitch } from "../../rooms/undoable-switch";
 import type { MenuServices, ServerActions } from "./menu-services";
 
@@ -19,7 +18,6 @@ type Services = Pick<
 /** What the menu of a contact or a request asks of the server. */
 export function contactActions(services: Services) {
   const { store, showToast, openConfirmModal } = services;
-  const nameOf = (peer: string) => getSenderLabel(store.get(), peer);
 
   return {
     auth_accept: ({ id }) => services.acceptAuth(id),
@@ -32,8 +30,7 @@ export function contactActions(services: Services) {
       sendUndoableSwitch(services, {
         value: mute,
         frameFor: (value) => ({ type: "mute_set", peer, value }),
-        isOn: ({ muted }) => muted.includes(peer),
-        message: `${mute ? "Заглушено" : "Звук включён"}: ${nameOf(peer)}`,
+        message: `${mute ? "Заглушено" : "Звук включён"}: ${peer}`,
         kind: "info",
       });
     },
@@ -51,7 +48,7 @@ export function contactActions(services: Services) {
     chat_clear: ({ id: peer }) =>
       openConfirmModal({
         title: "Очистить историю?",
-        message: `Удалить всю историю переписки с «${nameOf(peer)}»?`,
+        message: `Удалить всю историю переписки с ${peer}?`,
         confirmLabel: "Очистить",
         danger: true,
         action: { kind: "chat_clear", peer },
@@ -60,7 +57,7 @@ export function contactActions(services: Services) {
     friend_remove: ({ id: peer }) =>
       openConfirmModal({
         title: "Удалить контакт?",
-        message: `Удалить контакт «${nameOf(peer)}» из списка?`,
+        message: `Удалить контакт ${peer} из списка?`,
         confirmLabel: "Удалить",
         danger: true,
         action: { kind: "friend_remove", peer },

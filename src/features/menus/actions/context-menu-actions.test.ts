@@ -195,9 +195,8 @@ describe("a chat's menu", () => {
   });
 
   test("muting can be undone from its toast", async () => {
-    const { store, spies, pick, sent } = menus();
+    const { spies, pick, sent } = menus();
     await pick(CONTACT, "mute_toggle");
-    store.set({ muted: [PEER_ID] });
     expect(spies.showToast).toHaveBeenCalledWith(`Заглушено: ${PEER_ID}`, expect.objectContaining({ kind: "info" }));
     spies.showToast.mock.lastCall?.[1].undo();
     expect(sent()).toEqual([true, false].map((value) => ({ type: "mute_set", peer: PEER_ID, value })));

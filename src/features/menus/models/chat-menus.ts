@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatKind, type ChatTarget, conversationKey, type RoomKind } from "../../../core/model/chat-target";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
@@ -13,7 +12,7 @@ const COPY_ID = item("copy_id", "Скопировать ID", "🆔");
 
 const ROOM_TEXTS = {
   group: { title: "Чат", object: "чат", profile: item("group_profile", "Профиль чата", "👥") },
-  board: { title: "Доска", object: "доску", profile: item("board_profile", "Профиль доски", "📢") },
+  board: { title: "Доска", object: "доску", profile: item("board_profile", "Профиль доски", "📌") },
 };
 
 /** The two groups that every chat's menu begins with. */
@@ -53,7 +52,7 @@ function blockItem(state: AppState, id: string): ContextMenuItem {
 export function contactMenu(state: AppState, id: string): MenuModel {
   const hasUnread = state.friends.some((friend) => friend.id === id && friend.unread > 0);
   return {
-    title: `Контакт: ${getSenderLabel(state, id)}`,
+    title: `Контакт: ${id}`,
     groups: [
       ...chatGroups(state, { kind: "dm", id }, item("profile", "Профиль", "👤")),
       [
@@ -101,10 +100,10 @@ export function incomingRequestMenu(state: AppState, id: string): MenuModel {
     item("auth_decline", "Отклонить", "❌", destructive(state)),
     blockItem(state, id),
   ];
-  return { title: `Запрос: ${getSenderLabel(state, id)}`, groups: [[COPY_ID, ...avatarItems("dm", id)], answers] };
+  return { title: `Запрос: ${id}`, groups: [[COPY_ID, ...avatarItems("dm", id)], answers] };
 }
 
 export function outgoingRequestMenu(state: AppState, id: string): MenuModel {
   const cancel = item("auth_cancel", "Отменить запрос", "❌", destructive(state));
-  return { title: `Ожидает: ${getSenderLabel(state, id)}`, groups: [[COPY_ID, ...avatarItems("dm", id)], [cancel]] };
+  return { title: `Ожидает: ${id}`, groups: [[COPY_ID, ...avatarItems("dm", id)], [cancel]] };
 }

@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
@@ -14,32 +13,26 @@ export interface RequestServices {
 }
 
 /** What the settled line and the status line say. */
-export function describeRequestAnswer(state: AppState, peer: string, accept: boolean) {
-  const name = getSenderLabel(state, peer);
+export function describeRequestAnswer(peer: string, accept: boolean) {
   return accept
-    ? { line: `Запрос принят: ${name}`, status: `Принят запрос: ${name}` }
-    : { line: `Запрос отклонён: ${name}`, status: `Отклонён запрос: ${name}` };
+    ? { line: `Запрос принят: ${peer}`, status: `Принят запрос: ${peer}` }
+    : { line: `Запрос отклонён: ${peer}`, status: `Отклонён запрос: ${peer}` };
 }
 
-/** The user is not in the room yet, so only the invitation tells its name. */
-export function describeInviteAnswer(state: AppState, kind: RoomKind, roomId: string, accept: boolean) {
-  const name = invitesTo(state, kind, roomId)[0]?.name?.trim() || roomId;
-  const joining = kind === "group" ? "Принято приглашение" : "Вступление в доску";
+export function describeInviteAnswer(roomId: string, accept: boolean) {
   return accept
-    ? { line: `Приглашение принято: ${name}`, status: `${joining}: ${name}` }
-    : { line: `Приглашение отклонено: ${name}`, status: `Отклонено приглашение: ${name}` };
-}
-
-function invitesTo({ pendingGroupInvites, pendingBoardInvites }: AppState, kind: RoomKind, roomId: string) {
-  return kind === "group"
-    ? pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
-    : pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
+    ? { line: `Приглашение принято: ${roomId}`, status: `Принято приглашение: ${roomId}` }
+    : { line: `Приглашение отклонено: ${roomId}`, status: `Отклонено приглашение: ${roomId}` };
 }
 
 /** One answer serves all who invited the user to this room, so every one of their lines loses its buttons. */
 export function settleRoomInvites(state: AppState, kind: RoomKind, roomId: string, text: string): AppState {
+  const invites =
+    kind === "group"
+      ? state.pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
+      : state.pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
   let next = withoutRoomInvites(state, kind, roomId);
-  for (const invite of invitesTo(state, kind, roomId)) next = rewriteActionMessage(next, invite, text);
+  for (const invite of invites) next = rewriteActionMessage(next, invite, text);
   return next;
 }
 

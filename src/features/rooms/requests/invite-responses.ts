@@ -10,7 +10,7 @@ import {
 /** Answers requests to join the user's groups, and invitations to boards. */
 export function createRoomInviteResponsesFeature(services: RequestServices) {
   function answerJoinRequest(groupId: string, peer: string, accept: boolean): void {
-    const { line, status } = describeRequestAnswer(services.store.get(), peer, accept);
+    const { line, status } = describeRequestAnswer(peer, accept);
     sendAnswer(services, { type: "group_join_response", group_id: groupId, peer, accept }, status, (state) => ({
       ...rewriteActionMessage(state, { kind: "group_join_request", groupId, from: peer }, line),
       pendingGroupJoinRequests: state.pendingGroupJoinRequests.filter(
@@ -20,9 +20,10 @@ export function createRoomInviteResponsesFeature(services: RequestServices) {
   }
 
   function answerBoardInvite(boardId: string, accept: boolean): void {
-    const { line, status } = describeInviteAnswer(services.store.get(), "board", boardId, accept);
+    const texts = describeInviteAnswer(boardId, accept);
+    const status = accept ? `Вступление в доску: ${boardId}` : texts.status;
     sendAnswer(services, { type: "board_invite_response", board_id: boardId, accept }, status, (state) =>
-      settleRoomInvites(state, "board", boardId, line),
+      settleRoomInvites(state, "board", boardId, texts.line),
     );
   }
 

@@ -6,13 +6,12 @@ import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, se
 /** Asks to join a group, joins a board, and answers invitations into groups. */
 export function createGroupBoardJoinFeature(services: RequestServices) {
   function join(kind: RoomKind, roomId: string, frame: NowOrNeverFrame, label: string): void {
-    const room = findRoom(services.store.get(), kind, roomId);
-    const obstacle = room ? `Вы уже участник: ${room.name || roomId}` : null;
+    const obstacle = findRoom(services.store.get(), kind, roomId) ? `Вы уже участник: ${roomId}` : null;
     sendRequest(services, frame, `${label}: ${roomId}`, obstacle);
   }
 
   function answerInvite(groupId: string, accept: boolean): void {
-    const { line, status } = describeInviteAnswer(services.store.get(), "group", groupId, accept);
+    const { line, status } = describeInviteAnswer(groupId, accept);
     sendAnswer(services, { type: "group_invite_response", group_id: groupId, accept }, status, (state) =>
       settleRoomInvites(state, "group", groupId, line),
     );

@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/guards";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
@@ -29,8 +28,7 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     else if (!invitations.length) warn("Выберите хотя бы один чат или доску");
     else {
       for (const invitation of invitations) send(invitation);
-      const name = getSenderLabel(store.get(), peer);
-      store.set({ modal: null, status: `Приглашения отправляются (${invitations.length}): ${name}` });
+      store.set({ modal: null, status: `Приглашения отправляются (${invitations.length}): ${peer}` });
     }
   }
 
@@ -47,7 +45,7 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     if (modal?.kind !== "confirm") return;
     const { action } = modal;
     if (action.kind !== "pinned_messages_unpin_all") {
-      const [frame, status] = confirmedRequest(store.get(), action);
+      const [frame, status] = confirmedRequest(action);
       const isSent = canAskServer(store.get()) && send(frame);
       store.set({ modal: null, status: isSent ? status : NO_CONNECTION });
     } else if (action.chatKey && selfId) unpinAll(action.chatKey);

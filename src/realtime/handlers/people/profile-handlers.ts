@@ -2,7 +2,7 @@ import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { getOwnProfile, PROFILE_NOT_SAVED } from "../../../core/model/state/account/own-profile";
+import { getOwnProfile } from "../../../core/model/state/account/own-profile";
 import { asText, asTextOrNull } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
@@ -70,7 +70,7 @@ export const profileHandlers = {
     });
   },
 
-  profile_set_result: onResult(PROFILE_NOT_SAVED, applySavedProfile, SAVE_REFUSALS),
+  profile_set_result: onResult("Не удалось сохранить профиль", applySavedProfile, SAVE_REFUSALS),
 } satisfies FrameHandlers;
 
 function readEditableFields(id: string, frame: GatewayMessage): UserProfile {

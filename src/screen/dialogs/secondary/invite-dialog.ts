@@ -2,7 +2,7 @@ import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { createElementCache, setChildren, setText } from "../../../core/dom/reconcile";
-import { formatHandle, getSenderLabel } from "../../../core/format/labels";
+import { formatHandle } from "../../../core/format/labels";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
@@ -51,9 +51,8 @@ export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions:
   const boards = createRoomList("board", "У вас нет досок, где вы владелец");
   const onSubmit = () => actions.onInviteUser({ group: groups.tickedIds(), board: boards.tickedIds() });
   const warning = createWarningLine();
-  const invited = buildBlock("modal-line");
   const form = buildElement("form", { class: "modal-body", id: "invite-user-form" }, [
-    invited,
+    buildBlock("modal-line", `Пригласить: ${peer}`),
     buildBlock(
       "modal-line modal-help",
       "Выберите чаты/доски. Приглашение придёт пользователю в ЛС как системное сообщение.",
@@ -78,7 +77,6 @@ export function renderInviteUserModal({ peer }: ModalOf<"invite_user">, actions:
   ]);
 
   function update(state: AppState): void {
-    setText(invited, `Пригласить: ${getSenderLabel(state, peer)}`);
     for (const part of [groups, boards, warning]) part.update(state);
   }
 

@@ -1,5 +1,4 @@
 import { ellipsize } from "../../../core/format/ellipsize";
-import { getSenderLabel, withUserNamed } from "../../../core/format/labels";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { formatTimeHm } from "../../../core/format/time/time-of-day";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -34,8 +33,7 @@ function describeMessage(state: SidebarState, message: ChatMessage, chat: ChatTa
   const content = describeContent(message, chat);
   if (!content) return "";
   if (message.from === state.selfId) return `Вы: ${content}`;
-  if (message.kind === "sys") return withUserNamed(content, message.from, getSenderLabel(state, message.from));
-  return chat !== "dm" && message.from ? `${getSenderLabel(state, message.from)}: ${content}` : content;
+  return chat !== "dm" && message.from ? `${message.from}: ${content}` : content;
 }
 
 /** The most frequent reaction to a message of the user's own. */

@@ -1,9 +1,6 @@
 import type { AppState } from "../../app-state";
 import type { UserProfile } from "../../directory";
 
-/** How the status line begins when the server has refused a save. */
-export const PROFILE_NOT_SAVED = "Не удалось сохранить профиль";
-
 export function getOwnProfile({ selfId, profiles }: AppState): UserProfile | undefined {
   return selfId ? profiles[selfId] : undefined;
 }
