@@ -163,6 +163,7 @@ describe("being called", () => {
     calls.invite();
     await calls.acceptCall("c1");
     calls.invite();
+    calls.report("ringing");
     expect(calls.phase()).toBe("active");
   });
 

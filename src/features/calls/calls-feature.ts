@@ -31,7 +31,9 @@ export function createCallsFeature(options: CallsOptions) {
 
   function followState(call: CallModalState, state: string): void {
     if (state === "ended") context.closeCall(call.callId);
-    if (state === "ringing") store.set({ modal: { ...call, phase: "ringing", phaseAt: Date.now() } });
+    // Late news of the ringing would end the meeting that the call is in by now.
+    if (state === "ringing" && call.phase !== "active")
+      store.set({ modal: { ...call, phase: "ringing", phaseAt: Date.now() } });
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
       store.set({ modal: { ...call, phase: "active", phaseAt: Date.now() }, status: "В звонке" });
