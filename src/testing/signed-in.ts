@@ -20,7 +20,6 @@ export function frameServices(store: Store, send: Send): TestServices {
     }),
     onSessionLost() {},
     heldUpTo: () => 0,
-    takeMiscounted: () => new Set(),
   };
 }
 

@@ -38,7 +38,6 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     delivery: features.delivery,
     onSessionLost,
     heldUpTo: features.historyFeature.heldUpTo,
-    takeMiscounted: features.readReceiptsFeature.takeMiscounted,
   };
 
   const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));

@@ -36,8 +36,6 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
   const waiting = new Set<string>();
   /** When each chat's last receipt was written to the present connection. */
   const sentAt = new Map<string, number>();
-  /** The chats of which the server has sent no count since our last receipt. */
-  const uncounted = new Set<string>();
 
   const gapsOf = (key: string) => (key.startsWith("room:") ? roomGaps : directGaps);
 
@@ -52,7 +50,6 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
 
   function startGap(key: string): void {
     sentAt.set(key, Date.now());
-    uncounted.add(key);
     gapsOf(key).start(key, () => waiting.has(key) && sendReceipt(key));
   }
 
@@ -107,32 +104,20 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
     for (const key of waiting) sendReceipt(key);
   }
 
-  /**
-   * To be called when the server has counted the unread messages: the chats for which it may not have had our latest
-   * receipt yet.
-   */
-  function takeMiscounted(): ReadonlySet<string> {
-    const miscounted = new Set([...uncounted, ...waiting]);
-    uncounted.clear();
-    return miscounted;
-  }
-
   /** Receipts get no answer, so the latest ones may have been lost, and are repeated. */
   function onDisconnect(): void {
     for (const [key, at] of sentAt) if (Date.now() - at < DOUBTFUL_MS) waiting.add(key);
     sentAt.clear();
-    uncounted.clear();
   }
 
   function onLogout(): void {
     waiting.clear();
     sentAt.clear();
-    uncounted.clear();
     directGaps.stopAll();
     roomGaps.stopAll();
   }
 
-  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, takeMiscounted, onDisconnect, onLogout };
+  return { maybeSendMessageRead, recordRoomLastReadEntry, sendWaitingReceipts, onDisconnect, onLogout };
 }
 
 export type ReadReceiptsFeature = ReturnType<typeof createReadReceiptsFeature>;

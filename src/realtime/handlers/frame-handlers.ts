@@ -13,8 +13,6 @@ export interface FrameServices {
   onSessionLost: () => void;
   /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
   heldUpTo: (chatKey: string) => number;
-  /** The chats whose unread messages the server may just have counted without knowing our latest receipt. */
-  takeMiscounted: () => ReadonlySet<string>;
 }
 
 export interface FrameContext extends FrameServices {

@@ -1,8 +1,5 @@
 import { expect, test } from "vitest";
 import { dmKey } from "../../../core/model/chat-target";
-import { patchHistorySync, withAllHistoryPending } from "../../../persistence/history/history-sync";
-import { confirmedNow } from "../../../persistence/history/merge-page";
-import { createReadReceiptsFeature } from "../../../persistence/read-marks/read-receipts";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
@@ -47,31 +44,6 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
   receive({ type: "unread_counts", counts: { a: 5 } });
   receive({ type: "presence_update", id: "a", online: true });
   expect(store.get().friends).toMatchObject([{ online: true, unread: 5 }, { unread: 0 }]);
-});
-
-test("a count that was made before our receipt does not make a read chat unread again, but one of later messages does", () => {
-  const chat = { conversations: { [PEER_KEY]: [incoming(7)] }, friends: [bareFriend(PEER_ID, true)] };
-  const rig = signedIn(chat, { takeMiscounted: () => receipts.takeMiscounted() });
-  const { store, receive } = rig;
-  const receipts = createReadReceiptsFeature(rig);
-  const unreadAfterCount = () => {
-    receive({ type: "unread_counts", counts: { [PEER_ID]: 1 } });
-    return store.get().friends[0]?.unread;
-  };
-  store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
-
-  receipts.maybeSendMessageRead(PEER_ID, 7);
-  expect(unreadAfterCount()).toBe(0);
-  // The server may count a message before it delivers it.
-  expect(unreadAfterCount()).toBe(1);
-
-  store.set({ conversations: { [PEER_KEY]: [incoming(7), incoming(8), incoming(9)] } });
-  receipts.maybeSendMessageRead(PEER_ID, 8);
-  expect(unreadAfterCount()).toBe(1);
-
-  receipts.maybeSendMessageRead(PEER_ID, 9);
-  store.set(withAllHistoryPending);
-  expect(unreadAfterCount()).toBe(1);
 });
 
 test("preferences that the server lacks are offered once, and those it has replace the local ones", () => {

@@ -1,7 +1,6 @@
 import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
-import { dmKey } from "../../../core/model/chat-target";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
 import { appendActionMessage } from "../../../persistence/messages/action-lines";
@@ -16,13 +15,6 @@ interface PeerListTexts {
   removed: string;
   /** Absent where the frame is an announcement, which cannot be refused. */
   refused?: string;
-}
-
-/** Whether every message that the chat can have is here and read. After a drop, some may still be to come. */
-function isReadToEnd({ historySync, conversations, lastRead }: AppState, key: string): boolean {
-  if (historySync[key]?.reconcilePending !== false) return false;
-  const newest = conversations[key]?.findLast(({ kind }) => kind === "in");
-  return (newest?.id ?? 0) <= (lastRead[key]?.id ?? 0);
 }
 
 export const rosterHandlers = {
@@ -42,9 +34,8 @@ export const rosterHandlers = {
     if (id) patch((state) => applyPresence(state, id, asFlag(frame.online)));
   },
 
-  unread_counts(frame, { state, patch, takeMiscounted }) {
-    const miscounted = [...takeMiscounted()].filter((key) => isReadToEnd(state, key));
-    const counts = new Map(Object.entries(asRecord(frame.counts)).filter(([id]) => !miscounted.includes(dmKey(id))));
+  unread_counts(frame, { state, patch }) {
+    const counts = new Map(Object.entries(asRecord(frame.counts)));
     const { friends } = applyUnreadCounts(state, ({ id }) => asNumber(counts.get(id)) ?? 0);
     if (friends !== state.friends) patch({ friends });
   },
