@@ -88,7 +88,7 @@ function renderGrid(album: AlbumContent, caption: string, mosaic: AlbumLayoutRes
 export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const { state, items } = album;
   const first = items[0].msg;
-  const { msg: last, info: lastInfo } = lastAlbumItem(items);
+  const last = lastAlbumItem(items).msg;
   const sender = describeSender(state, first);
   // A run never holds two different captions.
   const caption = items.map(({ msg }) => captionOf(msg)).find(Boolean) ?? "";
@@ -101,7 +101,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
     renderMessageRef(state, first),
     buildElement("div", { class: "chat-album-surface" }, [
       renderGrid(album, caption, mosaic),
-      renderAttachFooter(captionElement, renderMessageMeta(last, lastInfo.transfer), true),
+      renderAttachFooter(captionElement, renderMessageMeta(last), true),
     ]),
     reactions,
   ]);

@@ -74,19 +74,6 @@ test.each<[Partial<FileTransfer>, string[]]>([
   expect(drawFile(transfer).texts(".file-chip-state, .file-action")).toEqual(expected);
 });
 
-test.each<[Partial<FileTransfer>, string[]]>([
-  [{ status: "uploading", direction: "out" }, []],
-  [{ status: "error", direction: "out" }, []],
-  [{ status: "uploaded", direction: "out" }, ["✓✓"]],
-  [{ status: "downloading", direction: "in" }, ["✓✓"]],
-])("a message that was delivered ahead of its file is marked as delivered with it: %j", (transfer, marks) => {
-  const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
-  const message = outgoing(1, { status: "delivered", attachment });
-  expect(draw(message, { fileTransfers: [fileTransfer({ id: "f1", ...transfer })] }).texts(".msg-status")).toEqual(
-    marks,
-  );
-});
-
 test.each([
   ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
   ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],

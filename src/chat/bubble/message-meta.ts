@@ -2,7 +2,6 @@ import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildByCopying } from "../../core/dom/reconcile";
 import { formatDayAndTime } from "../../core/format/time/day";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
-import { type FileTransfer, isUnfinishedUpload } from "../../core/model/files";
 import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
 
 const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; title: string }> = {
@@ -55,12 +54,12 @@ function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
   );
 }
 
-/** The time, the edit mark and the delivery mark. A message whose file has not arrived does not count as delivered. */
-export function renderMessageMeta(message: ChatMessage, transfer: FileTransfer | null = null): HTMLElement {
+/** The time, the edit mark and the delivery mark. */
+export function renderMessageMeta(message: ChatMessage): HTMLElement {
   return buildElement("div", { class: "msg-meta" }, [
     buildElement("span", { class: "msg-meta-item msg-time" }, [formatTimeHm(message.ts)]),
     message.edited && renderEditedMark(message),
-    !(transfer && isUnfinishedUpload(transfer)) && renderDeliveryMark(message),
+    renderDeliveryMark(message),
   ]);
 }
 

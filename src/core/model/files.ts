@@ -67,11 +67,6 @@ export function isFailedOwnTransfer({ direction, status }: FileTransfer): boolea
   return direction === "out" && status === "error";
 }
 
-/** The server does not have the file, although its message may have been delivered and read. */
-export function isUnfinishedUpload({ direction, status }: FileTransfer): boolean {
-  return direction === "out" && ["offering", "uploading", "error"].includes(status);
-}
-
 export function hasActiveFileTransfers(transfers: readonly FileTransfer[]): boolean {
   return transfers.some(({ status }) => status === "uploading" || status === "downloading");
 }

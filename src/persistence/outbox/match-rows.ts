@@ -4,6 +4,7 @@ import type { OutboxEntry } from "../../core/model/composer";
 import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
+import { markOnServer } from "../messages/delivery-marks";
 import { applyFileTransfersLocal } from "../stores/delivery-state";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -124,7 +125,7 @@ function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): 
 function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
   if (row.attachment) return settleOfferedFile(state, chatKey, row);
   const localId = isOwnText(row) && findWaiting(state, chatKey, row);
-  const { id, status = "delivered", ts } = row;
+  const { id, status = markOnServer(row.room), ts } = row;
   return localId ? settle(state, { chatKey, localId }, { id, status, ts }) : state;
 }
 
@@ -157,6 +158,6 @@ export function settleLateEntries(state: AppState, items: readonly OutboxItem[])
   return items.reduce((current, item) => {
     const isRow = (line: ChatMessage) => isOwnText(line) && !line.localId && line.ts >= item.ts && isCopyOf(item, line);
     const row = item.status !== "sending" && current.conversations[item.chatKey]?.find(isRow);
-    return row ? settle(current, item, { id: row.id, status: row.status ?? "delivered" }) : current;
+    return row ? settle(current, item, { id: row.id, status: row.status ?? markOnServer(row.room) }) : current;
   }, state);
 }

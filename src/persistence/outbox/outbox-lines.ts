@@ -103,11 +103,11 @@ export function requeueSendingOnDisconnect(state: AppState): AppState {
   });
 }
 
-export type Answer = Pick<ChatMessage, "id" | "status"> & { ts?: number };
+export type Answer = Pick<ChatMessage, "id"> & { status: MessageStatus; ts?: number };
 
 /** The entry goes whether or not its line still exists. */
 function applyAnswer(state: AppState, tag: SendTag, answer: Answer): AppState {
-  const { status = "delivered", ...stored } = answer;
+  const { status, ...stored } = answer;
   const line = findLine(state, tag);
   if (status === "error" || !line || line.id) return withoutOutboxEntry(markWaitingLine(state, tag, status), tag);
   // The server has accepted the message without telling its id. The entry stays, because it is what the message's row

@@ -1,8 +1,6 @@
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
-import { conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { markOnServer, withMark } from "../../../persistence/messages/delivery-marks";
 import { waitForConnection } from "../http/connection-wait";
 import { advanceProgress } from "../progress-meter";
 import { isRetryableUploadError } from "../retry-policy";
@@ -16,7 +14,7 @@ const INCIDENT_DEDUPE_MS = 60_000;
 
 export interface UploadTransportOptions
   extends UploadCompletionOptions,
-    Pick<FileTransferStateFeature, "updateTransferByLocalId" | "updateConversationFileMessage"> {
+    Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   /** Bytes that the socket has taken and not yet put on the network. */
   getBufferedAmount: () => number;
   disableFileHttp: (reason: string) => void;
@@ -43,13 +41,6 @@ export function createUploadTransports(options: UploadTransportOptions) {
     report(job, { status: "uploading", progress: job.lastProgress });
   }
 
-  function reportArrived(job: FileUploadJob): void {
-    report(job, { status: "uploaded", progress: 100 }, `Файл загружен: ${job.name}`);
-    options.updateConversationFileMessage(conversationKey(job.target), job.localId, (message) =>
-      withMark(message, markOnServer(message.room)),
-    );
-  }
-
   function reportFailed(job: FileUploadJob): void {
     report(job, { status: "error", error: UPLOAD_FAILED }, `Ошибка загрузки: ${job.name}`);
   }
@@ -74,7 +65,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
   /** Answers whether the file has arrived. */
   async function finish(job: AcceptedUploadJob): Promise<boolean> {
     const hasArrived = await completion.complete(job);
-    if (hasArrived) reportArrived(job);
+    if (hasArrived) report(job, { status: "uploaded", progress: 100 }, `Файл загружен: ${job.name}`);
     else reportFailed(job);
     return hasArrived;
   }

@@ -79,7 +79,7 @@ test("every field of a row reaches its line, and comes back from the cache", asy
   const row = { ...plain, room: "other", read: true, attachment: { ...file, file_id: "f" } };
   receive({ type: "history_result", room: "full", before_id: 0, rows: [row] });
 
-  const line = { ...plain, kind: "out", room: "full", status: "delivered", attachment: { ...file, fileId: "f" } };
+  const line = { ...plain, kind: "out", room: "full", attachment: { ...file, fileId: "f" } };
   expect(store.get().conversations["room:full"]).toEqual([line]);
   expect((await readCachedHistoryTail(SELF_ID, "room:full", { limit: 1 })).rows).toEqual([line]);
 });

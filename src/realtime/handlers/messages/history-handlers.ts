@@ -73,7 +73,8 @@ function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | nu
     const reactions = normalizeReactions(row.reactions);
     const line = { ...readWireMessage(room ? { ...row, room } : row, selfId), ...(reactions && { reactions }) };
     if (!line.from || deleted.has(line.id)) return [];
-    return line.status && !line.room ? { ...line, status: deliveryStatusOf(row) } : line;
+    const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
+    return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
   });
 }
 

@@ -4,7 +4,6 @@ import { UNNAMED_FILE } from "../../../core/model/files";
 import type { ChatMessage, FileAttachment, MessageReactions, MessageRef } from "../../../core/model/message";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asNumber, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../../core/readers";
-import { markOnServer } from "../../../persistence/messages/delivery-marks";
 import { normalizeStoredReactions } from "../../../persistence/messages/stored-message";
 
 const YES_VALUES: readonly unknown[] = [true, 1, "1", "true", "yes"];
@@ -60,17 +59,14 @@ export function readWireMessage(row: UnknownRecord, selfId: string | null): Chat
   const reply = normalizeMessageRef(row.reply);
   const forward = normalizeMessageRef(row.forward);
   const editedTs = row.edited ? asNumber(row.edited_ts) : null;
-  const kind = from === selfId ? "out" : "in";
-  const id = asNumber(row.id);
   return {
-    kind,
-    id,
+    kind: from === selfId ? "out" : "in",
+    id: asNumber(row.id),
     ts: asNumber(row.ts) || nowSeconds(),
     from,
     text: asMessageText(row.text),
     ...(to && { to }),
     ...(room && { room }),
-    ...(kind === "out" && id !== null && { status: markOnServer(room) }),
     ...(attachment && { attachment }),
     ...(reply && { reply }),
     ...(forward && { forward }),
