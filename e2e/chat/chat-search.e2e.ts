@@ -68,7 +68,7 @@ test("a typed date leads to its day, and its field toggles nothing", async ({ an
   await expect(date).toHaveValue("");
 });
 
-test("the search counts without its module, and fetches it again at the next use", async ({
+test("the search takes the keys and counts without its module, and fetches it again at the next use", async ({
   anna,
   boris,
   seed,
@@ -80,7 +80,7 @@ test("the search counts without its module, and fetches it again at the next use
   await page.route("**/search-feature-*.js*", (route) => route.abort());
   await openSearch(page, boris);
   const refusal = page.waitForEvent("console", (message) => message.text().includes("A module failed to load"));
-  await field(page).fill("иголка");
+  await page.keyboard.type("иголка");
   await refusal;
   await expect(counter(page)).toHaveText("1/1");
   await expect(line(page, "иголка")).not.toBeInViewport();

@@ -63,7 +63,12 @@ test("the chat opens at its end and follows it, building only the new line", asy
   await expect(page.locator(".chat-jump")).toBeHidden();
 });
 
-test("a chat opened before its code has arrived is drawn when it does", async ({ anna, boris, seed, openAs }) => {
+test("a chat opened, and searched, before its code has arrived is drawn when it does", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
   seed.messages(boris, anna, 60);
   let letThrough = () => {};
   const held = new Promise<void>((resolve) => {
@@ -77,8 +82,12 @@ test("a chat opened before its code has arrived is drawn when it does", async ({
   await showTabOf(page, boris);
   await page.locator(`.row[data-ctx-id="${boris.id}"]`).first().click();
   await expect(page.getByText("Загрузка чата…")).toBeVisible();
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("keys");
+  await expect(composer(page)).toHaveValue("");
 
   letThrough();
+  await expect(page.locator("#chat-search-input")).toBeFocused();
   await expect(line(page, "Сообщение 60")).toBeInViewport();
   await expect(line(page, "Сообщение 1")).toBeAttached();
 });

@@ -1,5 +1,4 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { focusElement } from "../../core/dom/focus";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
@@ -10,7 +9,6 @@ import { parseSearchDateRange } from "./search-query";
 import { deriveChatSearch } from "./search-sync";
 
 export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
-  chatRoot: HTMLElement;
   showToast: ShowToast;
   jumpToChatMsgIdx: (index: number) => void;
   scrollToChatMsgIdx: (index: number) => void;
@@ -23,16 +21,9 @@ function hasHits({ chatSearchOpen, chatSearchHits }: AppState): boolean {
 
 /** What the user does in the in-chat search. Only the messages held in memory are searched. */
 export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
-  const { store, chatRoot, showToast, jumpToChatMsgIdx, scrollToChatMsgIdx, ensureIndexVisible } = options;
-  const { showChatSearch, closeChatSearch, toggleChatSearchResults } = createChatSearchPanel(options);
-
-  function focusChatSearch(select = false): void {
-    focusElement(chatRoot.querySelector("#chat-search-input"), { select });
-  }
-
-  function openChatSearch(): void {
-    if (showChatSearch()) queueMicrotask(() => focusChatSearch(true));
-  }
+  const { store, showToast, jumpToChatMsgIdx, scrollToChatMsgIdx, ensureIndexVisible } = options;
+  const panel = createChatSearchPanel(options);
+  const { focusChatSearch, toggleChatSearchResults } = panel;
 
   function scrollToCurrentHit(): void {
     const { chatSearchHits, chatSearchPos } = store.get();
@@ -98,15 +89,12 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
   }
 
   return {
-    focusChatSearch,
-    openChatSearch,
-    closeChatSearch,
+    ...panel,
     setChatSearchQuery,
     setChatSearchFilter,
     setChatSearchDate,
     setChatSearchPos,
     stepChatSearch,
-    toggleChatSearchResults,
     handleSearchResultClick,
   };
 }

@@ -1,5 +1,6 @@
-// What the search does to the state alone. It has to work before the rest of the search is fetched.
+// Opening and closing the search. This has to work before the rest of the search is fetched.
 
+import { focusElement } from "../../core/dom/focus";
 import type { AppState } from "../../core/model/app-state";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import { hasSelectedTarget, isChatSearchActive } from "../../core/model/state/selected-chat";
@@ -7,6 +8,9 @@ import type { Store } from "../../core/store";
 
 export interface ChatSearchPanelOptions {
   store: Store;
+  chatRoot: HTMLElement;
+  /** Runs the callback once the chat's code has drawn the chat. */
+  whenChatDrawn: (callback: () => void) => void;
   scheduleFocusComposer: () => void;
 }
 
@@ -19,12 +23,19 @@ export function withChatSearchQuery(state: AppState, query: string): AppState {
   };
 }
 
-export function createChatSearchPanel({ store, scheduleFocusComposer }: ChatSearchPanelOptions) {
-  /** Answers whether there is a chat on show to search in. */
-  function showChatSearch(): boolean {
-    if (!hasSelectedTarget(store.get())) return false;
+export function createChatSearchPanel(options: ChatSearchPanelOptions) {
+  const { store, chatRoot, whenChatDrawn, scheduleFocusComposer } = options;
+
+  function focusChatSearch(select = false): void {
+    focusElement(chatRoot.querySelector("#chat-search-input"), { select });
+  }
+
+  function openChatSearch(): void {
+    if (!hasSelectedTarget(store.get())) return;
     store.set({ chatSearchOpen: true, chatSearchResultsOpen: false });
-    return true;
+    // The composer would send what is typed for the search before its field is here.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    whenChatDrawn(() => queueMicrotask(() => focusChatSearch(true)));
   }
 
   function closeChatSearch(): void {
@@ -38,5 +49,5 @@ export function createChatSearchPanel({ store, scheduleFocusComposer }: ChatSear
     store.set({ chatSearchResultsOpen: isChatSearchActive(state) && (open ?? !state.chatSearchResultsOpen) });
   }
 
-  return { showChatSearch, closeChatSearch, toggleChatSearchResults };
+  return { focusChatSearch, openChatSearch, closeChatSearch, toggleChatSearchResults };
 }

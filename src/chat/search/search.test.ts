@@ -36,7 +36,9 @@ function openSearch(messages: ChatMessage[] = CHAT, overrides: Partial<AppState>
     scrollToChatMsgIdx: vi.fn(),
     ensureIndexVisible: vi.fn(),
   };
-  return { store, ...effects, search: createChatSearchUiFeature({ store, chatRoot: document.body, ...effects }) };
+  const whenChatDrawn = (callback: () => void) => callback();
+  const options = { store, chatRoot: document.body, whenChatDrawn, ...effects };
+  return { store, ...effects, search: createChatSearchUiFeature(options) };
 }
 
 test.each([

@@ -28,22 +28,13 @@ export function createChatSearchUiLoader(options: ChatSearchUiOptions): ChatSear
     commands.run(command);
   }
 
-  /** Text typed during the load is not selected, or the next key would wipe it. */
-  function focusWhenLoaded(): void {
-    const { chatSearchQuery } = store.get();
-    run((search) => search.focusChatSearch(store.get().chatSearchQuery === chatSearchQuery));
-  }
-
   return {
-    focusChatSearch: (select) => run((search) => search.focusChatSearch(select)),
-    closeChatSearch: panel.closeChatSearch,
-    toggleChatSearchResults: panel.toggleChatSearchResults,
+    ...panel,
     stepChatSearch: (step) => run((search) => search.stepChatSearch(step)),
 
     openChatSearch() {
-      const search = feature.peek();
-      if (search) search.openChatSearch();
-      else if (panel.showChatSearch()) focusWhenLoaded();
+      panel.openChatSearch();
+      feature.preload();
     },
 
     setChatSearchQuery: (query) =>

@@ -10,6 +10,7 @@ export function wireChatSearch({ store, layout, features, showToast }: AppContex
       store,
       chatRoot: layout.chat,
       showToast,
+      whenChatDrawn: (callback) => features.openChat.whenLoaded(callback),
       scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
       jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
       scrollToChatMsgIdx: features.chatJumpFeature.scrollToChatMsgIdx,
