@@ -13,7 +13,6 @@ import type { RoomKind } from "../../core/model/chat-target";
 import type { UserSearchResult } from "../../core/model/directory";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
-import { CHECKING_MEMBERS, describeUnresolved } from "../rooms/submits/member-tokens";
 import { createChipList } from "./chip-list";
 import { createMemberLookups } from "./member-lookups";
 import { parseMemberToken, resolveMemberTokens } from "./member-tokens";
@@ -33,37 +32,18 @@ function openRoomKind({ modal, page }: AppState, scope: MemberScope): RoomKind |
   return scope === "group_create" ? "group" : "board";
 }
 
-/** Puts the outcome of the checks in the place of the message that asked the user to wait for them. */
-function withCheckOutcome(state: AppState, scope: MemberScope, message: string): AppState {
-  if (scope === "members_add") {
-    const { modal } = state;
-    const waits = modal?.kind === scope && modal.message === CHECKING_MEMBERS;
-    return waits ? { ...state, modal: { ...modal, message } } : state;
-  }
-  const field = scope === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return state[field] === CHECKING_MEMBERS ? { ...state, [field]: message } : state;
-}
-
 /** One field of member chips: turns typed text into chips and has them checked. */
 export function createMemberField(scope: MemberScope, { store, sendSearch, sentLookupExpiry }: MemberFieldOptions) {
   const roomKind = () => openRoomKind(store.get(), scope);
   const canSend = () => roomKind() !== null && isSignedInAndConnected(store.get());
-  const lookups = createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange });
+  const lookups = createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange: render });
   const drawChips = createChipList();
   const tokens = () => readMembersInputTokens(scope);
   const find = () => (roomKind() ? findChipsField(scope) : null);
-  const resolve = (submitted: readonly string[]) => resolveMemberTokens(submitted, lookups.findings);
 
   function render(): void {
     const field = find();
     if (field) drawChips(field.chips, tokens(), lookups.findings);
-  }
-
-  function onStatusChange(): void {
-    render();
-    const resolution = resolve(tokens());
-    if (!resolution.ok && resolution.reason === "pending") return;
-    store.set((state) => withCheckOutcome(state, scope, resolution.ok ? "" : describeUnresolved(resolution)));
   }
 
   function drain(): void {
@@ -124,7 +104,7 @@ export function createMemberField(scope: MemberScope, { store, sendSearch, sentL
     remove,
     edit,
     applyResults,
-    resolve,
+    resolve: (submitted: readonly string[]) => resolveMemberTokens(submitted, lookups.findings),
     cancelLookups: lookups.cancel,
     reset: lookups.reset,
   };

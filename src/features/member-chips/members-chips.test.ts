@@ -1,8 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { RoomKind } from "../../core/model/chat-target";
-import type { ModalOf } from "../../core/model/dialogs/modal-state";
 import { find, openDialog, press, typeInto } from "../../testing/dialog-screen";
-import { CHECKING_MEMBERS } from "../rooms/submits/member-tokens";
 import { parseMemberToken } from "./member-tokens";
 import { createMembersChipsFeature } from "./members-chips";
 
@@ -65,17 +63,6 @@ test("lookups go out one at a time, and the form resolves once all are found", a
 
   find(".chip-remove[data-token='@lost']").click();
   expect(resolve()).toEqual({ ok: true, members: ["555-555-555", "111-222-333"] });
-});
-
-test("a user who was told to wait for the checks reads what came of them", async () => {
-  const { store, answer } = await openField();
-  const message = () => (store.get().modal as ModalOf<"members_add">).message;
-  typeInto(ENTRY, "@vera @lost ");
-  store.set((state) => ({ ...state, modal: { ...state.modal, message: CHECKING_MEMBERS } as ModalOf<"members_add"> }));
-  answer("@vera", { id: "1" });
-  expect(message()).toBe(CHECKING_MEMBERS);
-  answer("@lost");
-  expect(message()).toBe("Исправьте участников: @lost");
 });
 
 test("a board takes people who are not contacts", async () => {

@@ -2,7 +2,6 @@ import { formatShortList } from "../../../core/format/short-list";
 import type { MemberTokensResolution } from "../../../core/model/directory";
 
 const NAMED_TOKENS_MAX = 6;
-export const CHECKING_MEMBERS = "Проверяем участников… подождите";
 
 export type CreatePage = "group_create" | "board_create";
 
@@ -21,7 +20,7 @@ export interface MembersChips {
 export function describeUnresolved(resolution: Extract<MemberTokensResolution, { ok: false }>): string {
   switch (resolution.reason) {
     case "pending":
-      return CHECKING_MEMBERS;
+      return "Проверяем участников… подождите";
     case "invalid":
       return `Исправьте участников: ${formatShortList(resolution.invalid, NAMED_TOKENS_MAX)}`;
     case "missing_handles":
