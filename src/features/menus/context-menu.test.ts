@@ -73,16 +73,6 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
     "msg_send_now | msg_reply msg_forward msg_copy msg_select_toggle | (msg_pin_toggle) | msg_translate msg_profile | msg_delete_local",
   ],
   [
-    "a post on someone else's board",
-    FIRST_MESSAGE,
-    {
-      conversations: { "room:b": [incoming(1)] },
-      selected: { kind: "board", id: "b" },
-      boards: [room("b", { owner_id: PEER_ID })],
-    },
-    "(msg_reply) msg_forward msg_copy msg_select_toggle | msg_pin_toggle | msg_translate msg_profile | msg_delete_local",
-  ],
-  [
     "a missing message",
     FIRST_MESSAGE,
     {},
@@ -90,12 +80,6 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
   ],
 ])("the menu of %s offers what can be done", (_, target, state, expected) => {
   expect(outline(target, state)).toBe(expected);
-});
-
-test("reactions are offered only for a message that the server has", () => {
-  const offersReactions = (line: ChatMessage) => Boolean(menuOf(FIRST_MESSAGE, chatOf(line)).reactionBar);
-  expect(offersReactions(incoming(1))).toBe(true);
-  expect(offersReactions(unsent("a", { scheduleAt: Date.now() + 3_600_000 }))).toBe(false);
 });
 
 test("a long text is cut for the title", () => {

@@ -14,7 +14,6 @@ import {
   serverMessageId,
 } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
 import { KIB } from "../../../core/units";
 import { findTransfer } from "../../../files/transfers/known-file";
 import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
@@ -47,12 +46,6 @@ function needsComposer({ editing }: AppState, message: ChatMessage) {
   return { disabled: message.kind === "sys" || editing !== null };
 }
 
-/** For an answer, which needs the right to write in the open chat as well. */
-function needsPosting(state: AppState, message: ChatMessage) {
-  const isRefused = state.selected !== null && getPostingRefusal(state, state.selected) !== null;
-  return isRefused ? { disabled: true } : needsComposer(state, message);
-}
-
 function heldBackItems({ authed }: AppState, message: ChatMessage): ItemGroup {
   if (!isHeldBack(message)) return [];
   const disabled = !authed;
@@ -73,10 +66,7 @@ function conversationItems(state: AppState, subject: MenuMessage): ItemGroup {
   const composer = needsComposer(state, subject.message);
   const replies = findRepliesToMessage(state.conversations[subject.chatKey] ?? [], subject.message).length;
   return [
-    item("msg_reply", "Ответить", "↩", {
-      ...needsPosting(state, subject.message),
-      subLabel: "Начать ответ в этом чате",
-    }),
+    item("msg_reply", "Ответить", "↩", { ...composer, subLabel: "Начать ответ в этом чате" }),
     replies > 0 && item("msg_view_replies", `Ответы (${replies})`, "🧵", { subLabel: "Показать ветку ответов" }),
     item("msg_forward", "Переслать", "↪", { ...composer, subLabel: "Отправить в другой чат" }),
     item("msg_copy", copyLabel(subject), "📋", { disabled: subject === MISSING }),
@@ -115,7 +105,7 @@ function downloadItem(state: AppState, { fileId, name, mime, size }: FileAttachm
 function detailItems(state: AppState, { message, selectedText }: MenuMessage): ItemGroup {
   const hasReactions = serverMessageId(message) !== null && Object.keys(message.reactions?.counts ?? {}).length > 0;
   return [
-    selectedText !== "" && item("msg_quote", "Цитировать выделенное", "❝", needsPosting(state, message)),
+    selectedText !== "" && item("msg_quote", "Цитировать выделенное", "❝", needsComposer(state, message)),
     selectedText !== "" && item("msg_search_selection", "Искать выделенное", "🔍"),
     hasReactions && item("msg_reactions", "Реакции…", "😊"),
     captionOf(message) !== "" && item("msg_translate", "Перевести", "🌐"),
@@ -130,11 +120,7 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
   return {
     title: messageTitle(message),
     subject,
-    // The server can mark only what it knows, not a message that still waits to be sent.
-    reactionBar:
-      serverMessageId(message) === null
-        ? undefined
-        : { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
+    reactionBar: { emojis: DEFAULT_REACTION_ORDER, active: message.reactions?.mine ?? null },
     groups: [
       heldBackItems(state, message),
       conversationItems(state, subject),
