@@ -47,7 +47,6 @@ test("three users meet, and run a group from its creation to its end", async ({ 
     await owner.keyboard.type("Дача");
     await addMemberChip(owner, "group-members", boris);
     await owner.locator(".page-create .btn-primary").click();
-    await expect(groupRow(owner, "Дача")).toBeVisible();
     await openGroup(owner, "Дача");
     await say(owner, "Едем в субботу");
     await openGroup(friend, "Дача");

@@ -22,7 +22,7 @@ function blankAfterScroll(page: Page, top: number): Promise<number> {
 
 test("on a desktop the tabs, the filter and the rows work by mouse and keyboard", async ({ demo, openAs }) => {
   const page = await openAs(demo.anna);
-  await expect(page.locator(".row-attn")).toContainText("Егор");
+  await expect(page.locator(".row-attn")).toContainText(demo.egor.id);
   await chatRow(page, demo.boris.id).click();
   await expect(page.locator(".row-sel")).toContainText("Борис");
 

@@ -50,16 +50,15 @@ function setUp(state: Partial<AppState> = {}, composerText = "") {
 }
 
 describe("pages", () => {
-  test("leaving the main page closes the chat search and the right panel for good, and keeps the sidebar's tab", () => {
+  test("leaving the main page closes the chat search and the right panel for good, and turns the sidebar to its menu", () => {
     const { store, setPage } = setUp({
       chatSearchOpen: true,
       chatSearchQuery: "a",
       rightPanel: PEER,
-      mobileSidebarTab: "groups",
     });
     setPage("search");
     setPage("main");
-    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "groups" });
+    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "menu" });
   });
 
   test("an empty main page opens the drawer, and a creation page is reset only when left", () => {

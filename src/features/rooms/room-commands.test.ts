@@ -61,7 +61,7 @@ describe("creating a room", () => {
     receive({ type: "groups", groups: [{ id: "old" }] });
     expect(store.get().page).toBe("group_create");
     receive({ type: "groups", groups: [{ id: "old" }, { id: "new", name: "Дача", owner_id: SELF_ID }] });
-    expect(store.get()).toMatchObject({ page: "main", mobileSidebarTab: "groups", status: "Чат создан: Дача" });
+    expect(store.get()).toMatchObject({ page: "main", status: "Чат создан: Дача" });
   });
 
   test.each<[Partial<RoomDraft>, MemberTokensResolution | null, string]>([

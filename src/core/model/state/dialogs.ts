@@ -1,6 +1,7 @@
 import type { AppState, AuthMode } from "../app-state";
 import type { ModalState } from "../dialogs/modal-state";
 import { withPage } from "./navigation";
+import { withMobileSidebarTab } from "./sidebar";
 
 export const SIGN_IN_FIRST = "Сначала войдите или зарегистрируйтесь";
 
@@ -37,5 +38,5 @@ export function viewedFileOf({ modal }: AppState): string | null {
 
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return { ...withPage(state, page), [feedback]: "" };
+  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
 }

@@ -87,7 +87,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
       (state) => state.page !== page || isListed(state),
       () => {
         if (store.get().page !== page) return;
-        store.set({ page: "main", mobileSidebarTab: `${kind}s`, status: `${TEXTS[kind].done}: ${name}` });
+        store.set({ page: "main", status: `${TEXTS[kind].done}: ${name}` });
       },
     );
   }

@@ -96,8 +96,7 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
     patch((current) => ({
       ...appendRoom(current, kind, room),
       [messageField]: "",
-      // The list on show then has the new room.
-      ...(isPageOpen && { page: "main", mobileSidebarTab: `${kind}s` }),
+      ...(isPageOpen && { page: "main" }),
       status: `${created}: ${room.name || room.id}`,
     }));
   };
