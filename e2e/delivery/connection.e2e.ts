@@ -1,4 +1,4 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Page, type WebSocket } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
@@ -130,6 +130,29 @@ test("two tabs share one socket, and the lead moves when its owner hides or clos
   await expectRole(first, "leader");
   await expect.poll(resumes).toBe(2);
   await expect(signInPage(first)).toBeHidden();
+});
+
+test("a page connects while the app's code is loading, and leaves the connection to others if it never comes", async ({
+  openApp,
+  pageErrors,
+}) => {
+  let failApp = () => {};
+  const opened: WebSocket[] = [];
+  const page = await openApp({
+    async prepare(page) {
+      page.on("websocket", (socket) => opened.push(socket));
+      await page.route("**/assets/app-*.js", (route) => {
+        failApp = () => void route.abort();
+      });
+    },
+  });
+  await expectRole(page, "leader");
+  expect(opened.map((socket) => socket.isClosed())).toEqual([false]);
+  await expect(page.locator(".app")).toHaveCount(0);
+
+  failApp();
+  await expectRole(page, "follower");
+  expect(pageErrors.splice(0).join()).toContain("start-app");
 });
 
 test("a hidden tab that the browser has frozen keeps no other from taking the lead", async ({ openAs, anna }) => {

@@ -2,6 +2,7 @@ import { createAppLayout } from "../core/layout/app-layout";
 import { createInitialState } from "../core/model/state/initial-state";
 import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
+import type { EarlyGateway } from "../realtime/connection/early-gateway";
 import { type AppContext, createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireCalls } from "./start/calls";
@@ -26,13 +27,13 @@ import { wireInstalledApp } from "./start/shell/installed-app";
 import { wireUpdates } from "./start/shell/updates";
 
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
-export function mountApp(root: HTMLElement): void {
+export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
   const store = new Store(createInitialState());
   const layout = createAppLayout(root, { iosStandalone: isIosStandalone() });
   const app = createAppContext(root, store, layout);
 
   const page = { ...wirePage(app), ...wireLocalState(app), ...wireHistory(app) };
-  const connection = wireConnection(app);
+  const connection = wireConnection(app, earlyGateway);
   app.provide({
     ...page,
     ...connection,

@@ -1,7 +1,6 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
-import { getPageId } from "../../core/platform/identity/client-ids";
-import { getGatewayUrl } from "../../core/platform/network/endpoints";
 import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
+import type { EarlyGateway } from "../../realtime/connection/early-gateway";
 import type { ConnectionStatus } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
@@ -16,8 +15,8 @@ import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import type { AppContext } from "../app-context";
 import { SIGN_IN_CATCH_UP } from "./history";
 
-/** The socket, who hears its frames, and the session that runs over it. The boot finisher connects. */
-export function wireConnection(app: AppContext) {
+/** The socket, who hears its frames, and the session that runs over it. */
+export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
   const { store, send, features } = app;
   installAudioUnlock();
   const tabNotifier = getLazyTabNotifier();
@@ -27,11 +26,11 @@ export function wireConnection(app: AppContext) {
     incidentReporter: createIncidentReporter({ store, send }),
     authFeature: createAuthFeature({ store, send, announceLogout: features.gateway.announceLogout }),
     logoutFeature: buildLogout(app),
-    gateway: buildGateway(app),
+    gateway: buildGateway(app, earlyGateway),
   };
 }
 
-function buildGateway({ store, send, singleRequests, lostChanges, features }: AppContext) {
+function buildGateway({ store, send, singleRequests, lostChanges, features }: AppContext, earlyGateway: EarlyGateway) {
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -68,8 +67,7 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
 
   return createGatewayConnection({
     store,
-    getGatewayUrl,
-    pageId: getPageId(),
+    earlyGateway,
     noteAnswer(frame) {
       singleRequests.noteAnswer(frame);
       lostChanges.noteAnswer(frame);

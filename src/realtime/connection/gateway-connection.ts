@@ -1,16 +1,13 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import { withConnectionStatus } from "./connection-state";
+import type { EarlyGateway } from "./early-gateway";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
-import { GatewayClient } from "./gateway-client";
 import { type InboundRoutes, routeInbound } from "./inbound-router";
-import { MultiTabGateway } from "./multi-tab-gateway";
 
 export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayListener, "onLogoutElsewhere"> {
   sendTracker: Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "listUnansweredSends" | "onUnansweredSends">;
-  getGatewayUrl: () => string;
-  pageId: string;
+  earlyGateway: EarlyGateway;
   /** Is shown every frame, before anything reacts to it. */
   noteAnswer: (frame: GatewayMessage) => void;
   /** Runs on every status but "connected", so possibly several times in a row. */
@@ -18,9 +15,9 @@ export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayLis
   maybeAutoAuthOnConnected: () => void;
 }
 
-/** Builds this tab's gateway and ties it to the state. Nothing opens until `gateway.connect()`. */
+/** Ties this tab's gateway to the state. */
 export function createGatewayConnection(options: GatewayConnectionOptions): { gateway: Gateway } {
-  const { store, onLogoutElsewhere } = options;
+  const { store, onLogoutElsewhere, earlyGateway } = options;
   const { onSendWritten, onSendFailed, listUnansweredSends, onUnansweredSends } = options.sendTracker;
 
   function onRole(role: GatewayRole): void {
@@ -39,7 +36,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     options.scheduleSaveOutbox();
   }
 
-  const listener: GatewayListener = {
+  earlyGateway.handOver({
     onMessage(frame) {
       options.noteAnswer(frame);
       routeInbound(frame, options);
@@ -51,12 +48,8 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     listUnansweredSends,
     onUnansweredSends,
     onLogoutElsewhere,
-  };
-  const url = options.getGatewayUrl();
-  // The Android shell has no tabs.
-  const gateway = isNativePlatform()
-    ? new GatewayClient(url, listener)
-    : new MultiTabGateway(url, options.pageId, listener);
+  });
+  const { gateway } = earlyGateway;
   onRole(gateway.getRole());
   return { gateway };
 }

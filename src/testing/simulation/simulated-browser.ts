@@ -5,6 +5,7 @@ import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
 import { installHistoryCacheAutosave } from "../../persistence/local-state/page-lifecycle";
+import { openEarlyGateway } from "../../realtime/connection/early-gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { createLostChanges } from "../../realtime/connection/lost-changes";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
@@ -80,8 +81,7 @@ function startTab(pageId: string, account: { id: string }) {
 
   const { gateway } = createGatewayConnection({
     store,
-    pageId,
-    getGatewayUrl: () => "ws://gateway",
+    earlyGateway: openEarlyGateway("ws://gateway", pageId),
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
     noteAnswer: lostChanges.noteAnswer,

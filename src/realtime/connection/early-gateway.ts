@@ -1,0 +1,63 @@
+import { isNativePlatform } from "../../core/platform/shells/native-shell";
+import type { Gateway, GatewayListener } from "./gateway";
+import { GatewayClient } from "./gateway-client";
+import { deliverFrame } from "./inbound-frame";
+import { MultiTabGateway } from "./multi-tab-gateway";
+
+type GatewayEvent = (app: GatewayListener) => void;
+
+/**
+ * Builds this tab's gateway and connects it while the app's code is still loading. What happens on it waits for the app,
+ * in order. `pageId` must differ between all open pages, duplicated tabs included.
+ */
+export function openEarlyGateway(url: string, pageId: string) {
+  const held: GatewayEvent[] = [];
+  let app: GatewayListener | null = null;
+
+  /** An event that the app causes while it hears the held ones takes its place behind them. */
+  function tell(event: GatewayEvent): void {
+    held.push(event);
+    deliver();
+  }
+
+  function deliver(): void {
+    if (!app) return;
+    for (let event = held.shift(); event; event = held.shift()) event(app);
+  }
+
+  const listener: GatewayListener = {
+    onMessage: (frame) => tell(({ onMessage }) => deliverFrame(frame, onMessage)),
+    onStatus: (status) => tell(({ onStatus }) => onStatus(status)),
+    onRole: (role) => tell(({ onRole }) => onRole(role)),
+    onSendWritten: (send) => tell(({ onSendWritten }) => onSendWritten(send)),
+    onSendFailed: (tag) => tell(({ onSendFailed }) => onSendFailed(tag)),
+    onUnansweredSends: (tags) => tell(({ onUnansweredSends }) => onUnansweredSends(tags)),
+    onLogoutElsewhere: (userId) => tell(({ onLogoutElsewhere }) => onLogoutElsewhere(userId)),
+    // Before the app is here, the connection is too young to carry messages.
+    listUnansweredSends: () => app?.listUnansweredSends() ?? [],
+  };
+
+  function open(): Gateway {
+    // The Android shell has no tabs, and brings the app's code along. There the app itself connects.
+    if (isNativePlatform()) return new GatewayClient(url, listener);
+    const shared = new MultiTabGateway(url, pageId, listener);
+    shared.connect();
+    return shared;
+  }
+
+  const gateway = open();
+
+  /** Called while the app is being built. It hears of the events once that is done. */
+  function handOver(to: GatewayListener): void {
+    // A follower is told everything anew when the app connects.
+    if (gateway.getRole() === "follower") held.length = 0;
+    queueMicrotask(() => {
+      app = to;
+      deliver();
+    });
+  }
+
+  return { gateway, handOver };
+}
+
+export type EarlyGateway = ReturnType<typeof openEarlyGateway>;
