@@ -59,7 +59,7 @@ test("a group's history is cleared for every member, and a reload does not bring
   expect(member.received("room_cleared")).toMatchObject([{ ok: false }]);
 
   await (await gateway.connectAs(boris)).send({ type: "room_clear", room: group.id });
-  await expect(statusLine(page)).toHaveText("История очищена: Дача");
+  await expect(statusLine(page)).toHaveText(`История очищена: ${group.id}`);
   await expect(page.locator(".msg-text")).toHaveCount(0);
 
   seed.message(boris, group, "С чистого листа");

@@ -96,7 +96,7 @@ test("three users meet, and run a group from its creation to its end", async ({ 
     await confirm(owner);
     await expect(statusLine(owner)).toContainText("Чат удалён");
     await expect(groupRow(owner, "Баня")).toBeHidden();
-    await expect(owner.locator(".right-col .page")).toBeHidden();
+    await expect(owner.locator(".right-col .page")).toContainText("Гость");
   });
 
   await test.step("Boris tries a board of his own, and reads why the server refuses it", async () => {

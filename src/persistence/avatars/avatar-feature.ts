@@ -1,7 +1,5 @@
 import { lazyModule } from "../../core/async/lazy-module";
 import { pickFiles } from "../../core/dom/fields/pick-files";
-import { getChatLabel } from "../../core/format/labels";
-import { refusalText } from "../../core/format/refusal-text";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -29,7 +27,7 @@ interface AvatarOptions {
 
 function describeAvatarError(error: unknown): string {
   const code = asText(error instanceof Error ? error.message : error);
-  return ERROR_TEXTS.get(code) ?? refusalText(code);
+  return ERROR_TEXTS.get(code) ?? (code || "ошибка");
 }
 
 function chooseImageFile(onChosen: (file: File) => void): void {
@@ -61,13 +59,13 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
       const dataUrl = await encode(file);
       if (!dataUrl) return;
       storeAvatar(kind, id, dataUrl);
-      bumpAvatars(`Аватар обновлён: ${getChatLabel(store.get(), { kind, id })}`);
+      bumpAvatars(`Аватар обновлён: ${id}`);
     });
   }
 
   function removeAvatar(kind: ChatKind, id: string): void {
     removeStoredAvatar(kind, id);
-    bumpAvatars(`Аватар удалён: ${getChatLabel(store.get(), { kind, id })}`);
+    bumpAvatars(`Аватар удалён: ${id}`);
   }
 
   async function setProfileAvatar(file: File | null): Promise<void> {

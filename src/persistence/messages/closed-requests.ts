@@ -1,10 +1,8 @@
 // A request can be answered or withdrawn while this device is away. Nobody tells it so, but the server's lists do.
 
-import { getSenderLabel } from "../../core/format/labels";
 import type { ActionPayload } from "../../core/model/action-payload";
 import type { AppState } from "../../core/model/app-state";
-import type { ByChat } from "../../core/model/chat-target";
-import type { BoardRecord } from "../../core/model/directory";
+import type { ByChat, RoomKind } from "../../core/model/chat-target";
 import type { ChatMessage } from "../../core/model/message";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { withSettledText } from "./action-lines";
@@ -17,22 +15,22 @@ const contactRequestOutcome: Outcome = (payload, state) => {
   const { kind, peer } = payload;
   const { friends, pendingIn, pendingOut } = state;
   if ((kind === "auth_in" ? pendingIn : pendingOut).includes(peer)) return null;
-  return `${friends.some(({ id }) => id === peer) ? "Запрос принят" : "Запрос закрыт"}: ${getSenderLabel(state, peer)}`;
+  return `${friends.some(({ id }) => id === peer) ? "Запрос принят" : "Запрос закрыт"}: ${peer}`;
 };
 
-function inviteOutcome(room: BoardRecord | undefined): string | null {
-  return room ? `Приглашение принято: ${room.name?.trim() || room.id}` : null;
+function inviteOutcome(state: AppState, kind: RoomKind, id: string): string | null {
+  return findRoom(state, kind, id) ? `Приглашение принято: ${id}` : null;
 }
 
 const roomRequestOutcome: Outcome = (payload, state) => {
   switch (payload.kind) {
     case "group_invite":
-      return inviteOutcome(findRoom(state, "group", payload.groupId));
+      return inviteOutcome(state, "group", payload.groupId);
     case "board_invite":
-      return inviteOutcome(findRoom(state, "board", payload.boardId));
+      return inviteOutcome(state, "board", payload.boardId);
     case "group_join_request":
       return findRoom(state, "group", payload.groupId)?.members?.includes(payload.from)
-        ? `Запрос принят: ${getSenderLabel(state, payload.from)}`
+        ? `Запрос принят: ${payload.from}`
         : null;
     default:
       return null;

@@ -1,16 +1,14 @@
-import { refusalText } from "../../core/format/refusal-text";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { getAnyRoomName } from "../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../core/readers";
 import type { FrameHandler } from "./frame-handlers";
 
 /** The texts of a result's reason codes. */
 export type ReasonTexts = Readonly<Record<string, string>>;
 
-/** Why the server refused. A code without a text here gives the fallback, if there is one. */
+/** Why the server refused. A code without a text here gives the fallback, or stands as it came. */
 export function describeReason(frame: GatewayMessage, texts: ReasonTexts = {}, fallback?: string): string {
   const reason = asText(frame.reason);
-  return (Object.hasOwn(texts, reason) && texts[reason]) || fallback || refusalText(reason);
+  return (Object.hasOwn(texts, reason) && texts[reason]) || fallback || reason || "ошибка";
 }
 
 /** A result whose refusal only sets the status line: "<refusal>: <reason>". */
@@ -26,10 +24,10 @@ export function onResult(
   };
 }
 
-/** Sets the status "<label>: <the room's name>", and nothing when the frame names no room in that field. */
-export function reportRoom(label: string, field: "group_id" | "board_id"): FrameHandler {
-  return (frame, { state, patch }) => {
+/** Sets the status "<label>: <id>", and nothing when the frame has no id in that field. */
+export function reportId(label: string, field: "group_id" | "board_id"): FrameHandler {
+  return (frame, { patch }) => {
     const id = asText(frame[field]);
-    if (id) patch({ status: `${label}: ${getAnyRoomName(state, id)}` });
+    if (id) patch({ status: `${label}: ${id}` });
   };
 }

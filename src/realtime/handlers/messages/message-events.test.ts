@@ -92,11 +92,7 @@ test.each([
   [{ type: "message_edited", id: 8 }, "Сообщение изменено (обновится после синхронизации)", ["message 7"]],
   [{ type: "message_edited", id: 7, ok: false }, "Не удалось изменить сообщение: ошибка", ["message 7"]],
   [{ type: "message_deleted", id: 7, from: PEER_ID }, "Сообщение удалено", []],
-  [
-    { type: "message_deleted", id: 7, ok: false, reason: "late" },
-    "Не удалось удалить сообщение: неизвестная причина",
-    ["message 7"],
-  ],
+  [{ type: "message_deleted", id: 7, ok: false, reason: "late" }, "Не удалось удалить сообщение: late", ["message 7"]],
 ])("%o is applied and reported", (frame, status, texts) => {
   const { receive, store, lines } = withLines([incoming(7)], { selected: null });
   receive(frame);

@@ -1,5 +1,4 @@
 import { asLongText } from "../../../core/bounded-text";
-import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { asText, asTextList } from "../../../core/readers";
@@ -24,10 +23,7 @@ export const contactRequestHandlers = {
     const topic = `authz_request:${from}`;
     const key = `${topic}:${note.slice(0, NOTE_LENGTH_IN_KEY)}`;
     alertOfRequest(state, { topic, key, title: "Запрос авторизации", from, note, sound: "auth" });
-    patch((current) => ({
-      ...withIncomingRequest(current, from),
-      status: `Входящий запрос: ${getSenderLabel(state, from)}`,
-    }));
+    patch((current) => ({ ...withIncomingRequest(current, from), status: `Входящий запрос: ${from}` }));
   },
 
   authz_request_result: onResult("Запрос не отправлен", forPeer("to", "Запрос отправлен", withOutgoingRequest)),
@@ -40,7 +36,7 @@ export const contactRequestHandlers = {
   authz_cancel_result: onResult(
     "Отмена не удалась",
     forPeer("peer", "Отмена запроса", (state, peer) =>
-      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${getSenderLabel(state, peer)}`),
+      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
     ),
   ),
 
@@ -49,15 +45,15 @@ export const contactRequestHandlers = {
   authz_cancelled: forPeer("peer", "Запрос отменён", settleBothWays),
 } satisfies FrameHandlers;
 
-/** Applies a change about the user that the frame names in `field`, with the status "<label>: <user>". */
+/** Applies a change about the user that the frame names in `field`, with the status "<label>: <id>". */
 function forPeer(
   field: string,
   label: string,
   change: (state: AppState, peer: string, status: string) => AppState,
 ): FrameHandler {
-  return (frame, { state, patch }) => {
+  return (frame, { patch }) => {
     const peer = asText(frame[field]);
-    const status = `${label}: ${getSenderLabel(state, peer)}`;
+    const status = `${label}: ${peer}`;
     if (peer) patch((state) => ({ ...change(state, peer, status), status }));
   };
 }

@@ -100,5 +100,5 @@ test("a refused upload gives way to the image that the server still has", () => 
   receive({ type: "avatar_set_result", ok: false, reason: "too_large" });
   expect(getStoredAvatar("dm", SELF_ID)).toBeNull();
   expect(sent).toEqual([{ type: "avatar_get", id: SELF_ID }]);
-  expect(store.get().status).toBe("Не удалось обновить аватар: слишком большой файл");
+  expect(store.get().status).toBe("Не удалось обновить аватар: too_large");
 });

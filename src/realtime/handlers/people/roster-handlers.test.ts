@@ -69,22 +69,22 @@ test("room read marks only rise", () => {
 test.each([
   [
     { type: "mute_set_result", ok: true, value: true },
-    { muted: ["a"], status: "Заглушено: Вера" },
+    { muted: ["a"], status: "Заглушено: a" },
   ],
   [
     { type: "block_set_result", ok: true, value: false },
-    { blocked: [], status: "Разблокировано: Вера" },
+    { blocked: [], status: "Разблокировано: a" },
   ],
   [
     { type: "block_set_result", ok: false },
-    { blocked: ["a"], status: "Не удалось изменить блокировку: Вера" },
+    { blocked: ["a"], status: "Не удалось изменить блокировку: a" },
   ],
   [
     { type: "blocked_by_update", value: true },
-    { blockedBy: ["a"], status: "Вы заблокированы пользователем: Вера" },
+    { blockedBy: ["a"], status: "Вы заблокированы пользователем: a" },
   ],
 ])("%j gives %j", (frame, expected) => {
-  const { store, receive } = signedIn({ blocked: ["a"], profiles: { a: { id: "a", display_name: "Вера" } } });
+  const { store, receive } = signedIn({ blocked: ["a"] });
   receive({ ...frame, peer: "a" });
   expect(store.get()).toMatchObject(expected);
 });

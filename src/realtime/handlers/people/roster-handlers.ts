@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
@@ -41,10 +40,10 @@ export const rosterHandlers = {
   },
 
   // The list itself follows with the next roster.
-  friend_remove_result(frame, { state, patch }) {
+  friend_remove_result(frame, { patch }) {
     const peer = asText(frame.peer);
     const label = asFlag(frame.ok) ? "Контакт удалён" : "Не удалось удалить контакт";
-    if (peer) patch({ status: `${label}: ${getSenderLabel(state, peer)}` });
+    if (peer) patch({ status: `${label}: ${peer}` });
   },
 
   mute_set_result: updatePeerList("muted", {
@@ -89,13 +88,12 @@ function withRequestLines(state: AppState): AppState {
 }
 
 function updatePeerList(list: "muted" | "blocked" | "blockedBy", texts: PeerListTexts): FrameHandler {
-  return (frame, { state, patch }) => {
+  return (frame, { patch }) => {
     const peer = asText(frame.peer);
     if (!peer) return;
-    const name = getSenderLabel(state, peer);
-    if (texts.refused && !asFlag(frame.ok)) return patch({ status: `${texts.refused}: ${name}` });
+    if (texts.refused && !asFlag(frame.ok)) return patch({ status: `${texts.refused}: ${peer}` });
     const isListed = asFlag(frame.value);
-    const status = `${isListed ? texts.added : texts.removed}: ${name}`;
+    const status = `${isListed ? texts.added : texts.removed}: ${peer}`;
     patch((state) => stampRosterSync({ ...state, [list]: withMembership(state[list], peer, isListed), status }));
   };
 }

@@ -1,8 +1,6 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import type { ChatMessage } from "../../../core/model/message";
-import { getAnyRoomName } from "../../../core/model/state/account/rooms";
 import { asFlag, asText } from "../../../core/readers";
 import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
@@ -12,11 +10,15 @@ import { withoutWorkOn } from "../messages/deleted-messages";
 import { applyUnreadCounts } from "../people/roster";
 
 export const clearedChatHandlers = {
-  chat_cleared: onCleared("peer", dmKey, getSenderLabel, (state, peer) =>
+  chat_cleared: onCleared("peer", dmKey, (state, peer) =>
     applyUnreadCounts(state, (friend) => (friend.id === peer ? 0 : friend.unread)),
   ),
 
-  room_cleared: onCleared("room", roomKey, getAnyRoomName),
+  room_cleared: onCleared("room", roomKey, (state, room) => ({
+    ...state,
+    pinnedMessages: withoutEntry(state.pinnedMessages, roomKey(room)),
+    pinnedMessageActive: withoutEntry(state.pinnedMessageActive, roomKey(room)),
+  })),
 } satisfies FrameHandlers;
 
 export function withoutConversation(state: AppState, key: string): AppState {
@@ -26,18 +28,16 @@ export function withoutConversation(state: AppState, key: string): AppState {
 function onCleared(
   field: string,
   keyOf: (id: string) => string,
-  nameOf: (state: AppState, id: string) => string,
-  tidy: (state: AppState, id: string) => AppState = (state) => state,
+  tidy: (state: AppState, id: string) => AppState,
 ): FrameHandler {
-  return (frame, { state, patch }) => {
+  return (frame, { state: { selfId }, patch }) => {
     const id = asText(frame[field]);
     if (!id) return;
-    const name = nameOf(state, id);
-    if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${name}` });
+    if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${id}` });
     // The cached messages must go too. They would be shown again when the chat is next opened, and no page of the
     // server would remove them.
-    void clearCachedConversation(state.selfId, keyOf(id));
-    patch((current) => ({ ...tidy(withEmptyHistory(current, keyOf(id)), id), status: `История очищена: ${name}` }));
+    void clearCachedConversation(selfId, keyOf(id));
+    patch((state) => ({ ...tidy(withEmptyHistory(state, keyOf(id)), id), status: `История очищена: ${id}` }));
   };
 }
 
@@ -48,7 +48,5 @@ function withEmptyHistory(state: AppState, key: string): AppState {
   const emptied = withoutConversation(withoutWorkOn(state, key, Boolean), key);
   const conversations = withEntry(emptied.conversations, key, waiting.length > 0 ? waiting : undefined);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
-  const pinnedMessages = withoutEntry(state.pinnedMessages, key);
-  const pinnedMessageActive = withoutEntry(state.pinnedMessageActive, key);
-  return patchHistorySync({ ...emptied, conversations, pinnedMessages, pinnedMessageActive }, key, confirmed);
+  return patchHistorySync({ ...emptied, conversations }, key, confirmed);
 }

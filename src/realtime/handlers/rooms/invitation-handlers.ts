@@ -1,5 +1,4 @@
 import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
-import { getSenderLabel } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -9,7 +8,7 @@ import { settleClosedRoomRequests } from "../../../persistence/messages/closed-r
 import type { AlertKind } from "../../notifier/alert-beep";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { alertOfRequest } from "../request-alert";
-import { onResult, reportRoom } from "../results";
+import { onResult, reportId } from "../results";
 
 const ANNOUNCEMENTS: Record<RoomRequest["kind"], { title: string; line: string; sound: AlertKind }> = {
   group_invite: { title: "Приглашение в чат", line: "Приглашение в чат", sound: "invite" },
@@ -39,21 +38,21 @@ export const invitationHandlers = {
     announce({ kind: "group_join_request", groupId: roomId, from, name, handle }, roomId, context);
   },
 
-  group_invite_result: onResult("Приглашение не отправлено", reportRoom("Приглашение отправлено", "group_id")),
-  board_invite_result: onResult("Инвайт не отправлен", reportRoom("Инвайт отправлен", "board_id")),
-  group_join_request_result: onResult("Запрос не отправлен", reportRoom("Запрос отправлен", "group_id")),
-  group_join_declined: reportRoom("Запрос отклонён", "group_id"),
-  board_join_result: onResult("Не удалось вступить", reportRoom("Вступление", "board_id")),
+  group_invite_result: onResult("Приглашение не отправлено", reportId("Приглашение отправлено", "group_id")),
+  board_invite_result: onResult("Инвайт не отправлен", reportId("Инвайт отправлен", "board_id")),
+  group_join_request_result: onResult("Запрос не отправлен", reportId("Запрос отправлен", "group_id")),
+  group_join_declined: reportId("Запрос отклонён", "group_id"),
+  board_join_result: onResult("Не удалось вступить", reportId("Вступление", "board_id")),
 
-  group_join_response_result: onResult("Ответ не принят", (frame, { state, patch }) => {
+  group_join_response_result: onResult("Ответ не принят", (frame, { patch }) => {
     const [peer, groupId] = [asText(frame.peer), asText(frame.group_id)];
     if (!peer || !groupId) return;
-    patch({ status: `Ответ отправлен: ${getSenderLabel(state, peer)}` });
+    patch({ status: `Ответ отправлен: ${peer}` });
     // All tabs hear the result, and in those that did not give the answer the request is still open.
     patch((state) =>
       settleClosedRoomRequests(state, (request) =>
         request.kind === "group_join_request" && request.groupId === groupId && request.from === peer
-          ? `Запрос закрыт: ${getSenderLabel(state, peer)}`
+          ? `Запрос закрыт: ${peer}`
           : null,
       ),
     );
@@ -63,12 +62,11 @@ export const invitationHandlers = {
     "Не удалось обработать приглашение",
     (frame, { patch }) => {
       const boardId = asText(frame.board_id);
-      patch({ status: describeBoardAnswer(frame) });
+      const status = describeBoardAnswer(frame);
+      patch({ status });
       patch((state) =>
         settleClosedRoomRequests(state, (request) =>
-          request.kind === "board_invite" && request.boardId === boardId
-            ? describeBoardAnswer(frame, request.name)
-            : null,
+          request.kind === "board_invite" && request.boardId === boardId ? status : null,
         ),
       );
     },
@@ -116,8 +114,8 @@ function appendOnce<Request extends RoomRequest>(pending: Request[], request: Re
   return pending.some((listed) => actionLocalId(listed) === id) ? pending : [...pending, request];
 }
 
-function describeBoardAnswer(frame: GatewayMessage, name?: string | null): string {
+function describeBoardAnswer(frame: GatewayMessage): string {
   const boardId = asText(frame.board_id);
   if (!boardId || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
-  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${name?.trim() || boardId}`;
+  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${boardId}`;
 }

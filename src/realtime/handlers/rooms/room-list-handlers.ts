@@ -1,11 +1,9 @@
 import { asName } from "../../../core/bounded-text";
-import { getSenderLabel } from "../../../core/format/labels";
 import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
-import { type ChatTarget, type RoomKind, roomKey } from "../../../core/model/chat-target";
+import { type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { findRoom, getRooms, withRooms } from "../../../core/model/state/account/rooms";
-import { getPageViewTarget, withPage } from "../../../core/model/state/navigation";
 import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/readers";
 import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
@@ -34,7 +32,7 @@ export const roomListHandlers = {
     "Изменение прав не выполнено",
     (frame, context) => {
       const verdict = asFlag(frame.value) ? "Запрещено писать" : "Разрешено писать";
-      applyWriteRight(frame, context, `${verdict}: ${getSenderLabel(context.state, asText(frame.member_id))}`);
+      applyWriteRight(frame, context, `${verdict}: ${asText(frame.member_id)}`);
     },
     WRITE_RIGHT_REFUSALS,
     "Не удалось изменить права",
@@ -56,12 +54,10 @@ function replaceRooms(kind: RoomKind): FrameHandler {
         return readRoom(kind, record, known);
       });
       const next = settleClosedRoomRequests(withRooms(state, kind, rooms));
-      // A room that the user only looks at, as a guest, was never listed.
-      const left = [...gone.values()].filter(({ members }) => !members || members.includes(state.selfId ?? ""));
-      return left.reduce((open, { id, name }) => {
-        const closed = withRoomClosed(open, kind, id);
-        return closed === open ? open : { ...closed, status: describeRemoval(kind, id, name) };
-      }, next);
+      const open = state.selected?.kind === kind ? gone.get(state.selected.id) : undefined;
+      // A room whose chat the user reads as a guest was never listed.
+      if (!open || (open.members && !open.members.includes(state.selfId ?? ""))) return next;
+      return { ...withChatClosed(next, kind, open.id), status: describeRemoval(kind, open.id, open.name) };
     });
   };
 }
@@ -89,21 +85,19 @@ function describeRemoval(kind: RoomKind, id: string, name: string | null): strin
 }
 
 function removeRoom(kind: RoomKind): FrameHandler {
-  return (frame, { state, patch }) => {
+  return (frame, { patch }) => {
     const id = asText(frame.id) || asText(frame[`${kind}_id`]);
     if (!id) return;
     const by = asText(frame.by);
-    const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${getSenderLabel(state, by)})`}`;
-    patch((current) => ({ ...withRoomClosed(withoutRoom(current, kind, id), kind, id), status }));
+    const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${by})`}`;
+    patch((state) => ({ ...withChatClosed(withoutRoom(state, kind, id), kind, id), status }));
   };
 }
 
-function withRoomClosed(state: AppState, kind: RoomKind, id: string): AppState {
-  const isRoom = (target: ChatTarget | null) => target?.kind === kind && target.id === id;
-  // Left open, the room's page or panel would offer to join a room that may no longer exist.
-  const shown = isRoom(getPageViewTarget(state)) ? withPage(state, "main") : state;
-  const next = isRoom(shown.rightPanel) ? { ...shown, rightPanel: null } : shown;
-  return isRoom(state.selected) ? { ...withoutConversation(next, roomKey(id)), selected: null } : next;
+/** Of a room that is lost, only the open chat is closed. Its page and panel stay, as a guest sees them. */
+function withChatClosed(state: AppState, kind: RoomKind, id: string): AppState {
+  const isOpen = state.selected?.kind === kind && state.selected.id === id;
+  return isOpen ? { ...withoutConversation(state, roomKey(id)), selected: null } : state;
 }
 
 function applyWriteRight(frame: GatewayMessage, { state, patch }: FrameContext, status = state.status): void {

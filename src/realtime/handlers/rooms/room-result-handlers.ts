@@ -1,18 +1,16 @@
 // The server's answers to what the user does to a group or a board.
 
-import { getSenderLabel } from "../../../core/format/labels";
 import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { findRoom } from "../../../core/model/state/account/rooms";
 import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult, type ReasonTexts } from "../results";
 import { appendRoom, mergeRoom, readRoomDetails } from "./room-records";
 import { ADD_REFUSALS, CREATE_REFUSALS, REMOVE_REFUSALS, RENAME_REFUSALS, SET_INFO_REFUSALS } from "./room-refusals";
 
-const NAMED_MEMBERS_MAX = 3;
+const LISTED_MEMBERS_MAX = 3;
 const NOBODY_INVITED = "Не найдено подходящих пользователей (существующие + дружба)";
 
 type RoomDialogKind = "rename" | "members_add" | "members_remove";
@@ -28,7 +26,7 @@ interface DialogResult {
   refusal: string;
   reasons: ReasonTexts;
   fallback: string;
-  accepted: (frame: GatewayMessage, state: AppState) => Outcome;
+  accepted: (frame: GatewayMessage) => Outcome;
 }
 
 export const roomResultHandlers = {
@@ -49,8 +47,8 @@ export const roomResultHandlers = {
     refusal: "Приглашения не отправлены",
     reasons: ADD_REFUSALS.group,
     fallback: "Не удалось отправить приглашения",
-    accepted(frame, state) {
-      const status = describeMembers(state, "Приглашены в чат", frame.invited);
+    accepted(frame) {
+      const status = describeMembers("Приглашены в чат", frame.invited);
       return status ? { status } : { status: NOBODY_INVITED, warning: NOBODY_INVITED };
     },
   }),
@@ -59,17 +57,15 @@ export const roomResultHandlers = {
     refusal: "Добавление не выполнено",
     reasons: ADD_REFUSALS.board,
     fallback: "Не удалось добавить участников",
-    accepted: (frame, state) => ({
-      status: describeMembers(state, "Добавлены в доску", frame.added) ?? "Добавление выполнено",
-    }),
+    accepted: (frame) => ({ status: describeMembers("Добавлены в доску", frame.added) ?? "Добавление выполнено" }),
   }),
 
   // The room itself goes with the `group_removed` or `board_removed` that follows.
-  group_disband_result: onResult("Чат не удалён", (frame, { state, patch }) =>
-    patch({ status: withDetail("Чат удалён", findRoom(state, "group", asText(frame.group_id))?.name) }),
+  group_disband_result: onResult("Чат не удалён", (frame, { patch }) =>
+    patch({ status: withDetail("Чат удалён", frame.group_id) }),
   ),
-  board_disband_result: onResult("Доска не удалена", (frame, { state, patch }) =>
-    patch({ status: withDetail("Доска удалена", findRoom(state, "board", asText(frame.board_id))?.name) }),
+  board_disband_result: onResult("Доска не удалена", (frame, { patch }) =>
+    patch({ status: withDetail("Доска удалена", frame.board_id) }),
   ),
 } satisfies FrameHandlers;
 
@@ -78,9 +74,9 @@ function withDetail(label: string, value: unknown): string {
   return detail ? `${label}: ${detail}` : label;
 }
 
-function describeMembers(state: AppState, label: string, value: unknown): string | null {
-  const names = asTextList(value).map((id) => getSenderLabel(state, id));
-  return names.length ? `${label}: ${names.length} (${formatShortList(names, NAMED_MEMBERS_MAX)})` : null;
+function describeMembers(label: string, value: unknown): string | null {
+  const ids = asTextList(value);
+  return ids.length ? `${label}: ${ids.length} (${formatShortList(ids, LISTED_MEMBERS_MAX)})` : null;
 }
 
 function createResult(kind: RoomKind, created: string, refusal: string, fallback: string): FrameHandler {
@@ -103,10 +99,10 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
 }
 
 function setInfoResult(kind: RoomKind, updated: string): FrameHandler {
-  const apply: FrameHandler = (frame, { state, patch }) => {
+  const apply: FrameHandler = (frame, { patch }) => {
     const { members: _members, post_banned: _banned, ...details } = asRecord(frame[kind]);
     if (asText(details.id)) patch((state) => ({ ...mergeRoom(state, kind, details), status: updated }));
-    else patch({ status: withDetail(updated, findRoom(state, kind, asText(frame[`${kind}_id`]))?.name) });
+    else patch({ status: withDetail(updated, frame[`${kind}_id`]) });
   };
   return onResult("Обновление не выполнено", apply, SET_INFO_REFUSALS[kind], "Не удалось обновить информацию");
 }
@@ -128,7 +124,7 @@ function removeResult(kind: RoomKind, removed: string): FrameHandler {
     refusal: "Удаление не выполнено",
     reasons: REMOVE_REFUSALS,
     fallback: "Не удалось удалить участников",
-    accepted: (frame, state) => ({ status: describeMembers(state, removed, frame.removed) ?? "Удаление выполнено" }),
+    accepted: (frame) => ({ status: describeMembers(removed, frame.removed) ?? "Удаление выполнено" }),
   });
 }
 
@@ -147,7 +143,7 @@ function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, acce
   }
 
   return (frame, { state, patch }) => {
-    const { status, warning } = asFlag(frame.ok) ? accepted(frame, state) : refused(frame);
+    const { status, warning } = asFlag(frame.ok) ? accepted(frame) : refused(frame);
     patch({ status, modal: dialogAfter(state, asText(frame[`${kind}_id`]), warning) });
   };
 }
