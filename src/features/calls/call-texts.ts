@@ -1,5 +1,4 @@
 import { formatSenderLabel, formatTargetLabel } from "../../core/format/labels";
-import { refusalText } from "../../core/format/refusal-text";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
@@ -50,7 +49,7 @@ export function formatIncomingCallTitle(state: AppState, callerId: string, mode:
 
 export function callErrorText(reason: string, limit: number | null): string {
   if (reason === "too_many_participants" && limit) return `Слишком много участников (лимит ${limit})`;
-  return CREATE_REFUSALS.get(reason) ?? refusalText(reason);
+  return CREATE_REFUSALS.get(reason) ?? (reason || "ошибка");
 }
 
 export function callEndLabel(

@@ -90,7 +90,7 @@ describe("placing a call", () => {
   test.each([
     [{ reason: "too_many_participants", limit: 8.5 }, "Слишком много участников (лимит 8)"],
     [{ reason: "too_many_participants", limit: 0 }, "Слишком много участников"],
-    [{ reason: "constructor" }, "неизвестная причина"],
+    [{ reason: "constructor" }, "constructor"],
     [{}, "ошибка"],
   ])("the refusal %j closes the window and is told", async (fields, status) => {
     const calls = setUp();

@@ -13,7 +13,8 @@ export const CONNECTION_TEXTS: Record<ConnectionState, string> = {
 const GIVEN_UP = /handoff|background/;
 
 export function withConnectionStatus(state: AppState, { conn, detail }: ConnectionStatus): AppState {
-  const status = state.modal?.kind === "logout" ? state.status : CONNECTION_TEXTS[conn];
+  const text = detail ? `${CONNECTION_TEXTS[conn]}: ${detail}` : CONNECTION_TEXTS[conn];
+  const status = state.modal?.kind === "logout" ? state.status : text;
   const modal = conn === "connected" && state.modal?.kind === "welcome" ? null : state.modal;
   // A sign-in belongs to one socket: it ends with that socket, and a new one starts without it.
   const authed = state.authed && conn === "connected" && state.conn === "connected";

@@ -77,16 +77,11 @@ test("marks only ever advance", () => {
 });
 
 test.each([
-  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: ошибка", "Сообщение не отправлено: ошибка"],
-  [
-    { type: "message_blocked", to: PEER_ID, reason: "blocked_by_recipient" },
-    "Сообщение не отправлено: получатель заблокировал вас",
-    "Сообщение не отправлено: получатель заблокировал вас",
-  ],
+  [{ type: "message_blocked", to: PEER_ID }, "Сообщение не отправлено: blocked", "[blocked] blocked"],
   [
     { type: "message_blocked", to: PEER_ID, reason: "not_authorized" },
-    "Сообщение не отправлено: этого человека нет в ваших контактах",
-    "Сообщение не отправлено: этого человека нет в ваших контактах",
+    "Сообщение не отправлено: not_authorized",
+    "[blocked] not_authorized",
   ],
   [
     { type: "error", message: "group_post_forbidden" },
@@ -101,7 +96,7 @@ test.each([
 });
 
 test.each([
-  ["answers another request", "forbidden", ["a"], "Ошибка: нет доступа"],
+  ["answers another request", "forbidden", ["a"], "Ошибка: forbidden"],
   ["comes with nothing on the socket", "bad_text", [], "Ошибка: Некорректный текст сообщения"],
 ])("an error that %s sets at most the status", (_, message, written, status) => {
   const { store, receive, left } = waiting([unsent("a")], written);

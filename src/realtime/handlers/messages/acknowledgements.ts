@@ -1,4 +1,3 @@
-import { refusalText } from "../../../core/format/refusal-text";
 import type { AppState } from "../../../core/model/app-state";
 import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
@@ -8,7 +7,6 @@ import { markOnServer } from "../../../persistence/messages/delivery-marks";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { markLines } from "../../../persistence/outbox/outbox-lines";
 import type { FrameHandlers } from "../frame-handlers";
-import { describeReason } from "../results";
 
 /** The codes with which the server refuses a message. Any other code most likely answers some other request. */
 const SEND_ERROR_TEXTS = new Map([
@@ -23,8 +21,6 @@ const SEND_ERROR_TEXTS = new Map([
   ["bad_recipient", "Некорректный получатель"],
   ["rate_limited", "Слишком часто. Попробуйте позже"],
 ]);
-
-const BLOCK_REASONS = { not_authorized: "этого человека нет в ваших контактах" };
 
 export const acknowledgementHandlers = {
   message_queued(frame, { delivery }) {
@@ -58,13 +54,16 @@ export const acknowledgementHandlers = {
     if (!to) return;
     delivery.onRefused(dmKey(to));
     if (!state.selfId) return;
-    const status = `Сообщение не отправлено: ${describeReason(frame, BLOCK_REASONS)}`;
-    patch((current) => ({ ...withSystemLine(current, dmKey(to), status), status }));
+    const reason = asText(frame.reason) || "blocked";
+    patch((current) => ({
+      ...withSystemLine(current, dmKey(to), `[blocked] ${reason}`),
+      status: `Сообщение не отправлено: ${reason}`,
+    }));
   },
 
   error(frame, { state, patch, delivery }) {
     const code = asText(frame.message ?? "error");
-    const text = SEND_ERROR_TEXTS.get(code) ?? refusalText(code);
+    const text = SEND_ERROR_TEXTS.get(code) ?? (code || "ошибка");
     patch({ status: `Ошибка: ${text}` });
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.
     const refused = SEND_ERROR_TEXTS.has(code) ? delivery.onRefused() : undefined;
