@@ -29,11 +29,6 @@ export function getRoomName(state: AppState, kind: RoomKind, id: string): string
   return findRoom(state, kind, id)?.name || id;
 }
 
-/** For a room of unknown kind: groups and boards take their ids from one space. */
-export function getAnyRoomName(state: AppState, id: string): string {
-  return getRoomName(state, findRoom(state, "group", id) ? "group" : "board", id);
-}
-
 export function isRoomOwner(state: AppState, kind: RoomKind, id: string): boolean {
   return Boolean(state.selfId) && findRoom(state, kind, id)?.owner_id === state.selfId;
 }
