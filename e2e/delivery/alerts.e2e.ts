@@ -1,7 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { setTabFocused } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { line } from "../support/locators";
 import { openTab } from "../support/sign-in";
 
 /** Runs in every tab, none of which has the focus at first. It notes each tone and each system notification. */
@@ -17,12 +16,9 @@ function recordAlerts(): void {
 
   class RecordedNotification {
     static permission = "granted";
-    onclick: (() => void) | null = null;
     constructor(title: string) {
       alerts.push(title);
-      Object.assign(window, { clickNotification: () => this.onclick?.() });
     }
-    close() {}
   }
 
   document.hasFocus = () => false;
@@ -58,22 +54,4 @@ test("of two tabs only one alerts: the focused one, or else the one that leads",
   // The server may repeat a request; the user has heard of it already.
   for (const from of ["111-111-111", "111-111-111", "222-222-222"]) gateway.push(anna, { type: "authz_request", from });
   await expectAlerts("Входящий запрос: 222-222-222", [unattended, ["880 Hz", "660 Hz", "660 Hz"]]);
-});
-
-test("a click on a notification opens the chat that it is about", async ({ anna, boris, seed, gateway, openAs }) => {
-  const group = seed.group("Дача", [anna, boris]);
-  const page = await openAs(anna, { prepare: (tab) => tab.addInitScript(recordAlerts) });
-
-  async function expectClickToOpen(title: string, text: string): Promise<void> {
-    await expect.poll(() => page.evaluate("alerts")).toContain(title);
-    await page.evaluate("clickNotification()");
-    await expect(line(page, text)).toBeVisible();
-  }
-
-  seed.message(boris, group, "Кто едет?", { live: true });
-  await expectClickToOpen("Чат: Дача", "Кто едет?");
-  seed.message(boris, anna, "Ты едешь?", { live: true });
-  await expectClickToOpen("Сообщение от Борис", "Ты едешь?");
-  gateway.push(anna, { type: "authz_request", from: "111-111-111" });
-  await expectClickToOpen("Запрос авторизации", "Входящий запрос на контакт: 111-111-111");
 });

@@ -77,7 +77,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     const body = room
       ? `Чат: ${formatTargetLabel(state, { kind: "group", id: room })}`
       : `От: ${formatSenderLabel(state, from)}`;
-    const notification = { title: "Толвира: звонок", body, tag: `tolvira:${chat}`, link: { room, from } };
+    const notification = { title: "Толвира: звонок", body, tag: `tolvira:${chat}` };
     raiseSystemNotification(tabNotifier, `call_invite:${chat}:${callId}`, notification);
   }
 

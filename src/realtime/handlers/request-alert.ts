@@ -18,7 +18,6 @@ interface RequestAlert {
 /** Tells the user of a request or an invitation. */
 export function alertOfRequest(state: AppState, { topic, key = topic, title, from, note, sound }: RequestAlert): void {
   const name = peerDisplayName(state, from);
-  const body = note ? `${name}: ${note}` : `От: ${name}`;
-  showSystemNotification(state, key, { title, body, tag: `tolvira:${topic}`, link: { from } });
+  showSystemNotification(state, key, title, note ? `${name}: ${note}` : `От: ${name}`, `tolvira:${topic}`);
   playAlertSound(state, sound, key, isPageHidden() || !isSelectedDm(state, from));
 }

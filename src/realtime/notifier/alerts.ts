@@ -3,44 +3,28 @@ import type { AppState } from "../../core/model/app-state";
 import { findRoom } from "../../core/model/state/account/rooms";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
-import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
 import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
 // Each alert asks the notifier last, after all other conditions. When it answers "yes", the event counts as shown, and
 // no other tab will alert.
 
-interface SystemNotification {
-  title: string;
-  body: string;
-  /** A newer notification with the same tag replaces the older. */
-  tag: string;
-  /** The chat that a click opens: the room, or else the chat with the sender. */
-  link: { room?: string | null; from: string };
-}
-
 /** The notification is silent; the sound, if any, is `playAlertSound`'s, with the same key. */
-export function showSystemNotification(state: AppState, key: string, notification: SystemNotification): void {
+export function showSystemNotification(state: AppState, key: string, title: string, body: string, tag: string): void {
   // A focused tab never shows one, and reading the permission would have it wait for the browser on every message.
   if (!state.notifyInAppEnabled || document.hasFocus()) return;
-  raiseSystemNotification(getLazyTabNotifier(), key, notification);
+  raiseSystemNotification(getLazyTabNotifier(), key, { title, body, tag });
 }
 
 /** Regardless of the user's switch for message alerts: a call does not wait to be noticed. */
 export function raiseSystemNotification(
   notifier: Pick<TabNotifier, "shouldShowSystemNotification">,
   key: string,
-  { title, body, tag, link }: SystemNotification,
+  { title, body, tag }: { title: string; body: string; tag: string },
 ): void {
   if (getPushPermission() !== "granted" || !notifier.shouldShowSystemNotification(key)) return;
   try {
-    const notification = new Notification(title, { body, tag, silent: true });
-    notification.onclick = () => {
-      notification.close();
-      // Not every browser brings the page forward by itself.
-      window.focus();
-      dispatchPwaEvent("tolvira:pwa-notification-click", link);
-    };
+    new Notification(title, { body, tag, silent: true });
   } catch {
     // Mobile browsers let only a service worker show one.
   }

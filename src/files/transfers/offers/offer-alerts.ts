@@ -12,15 +12,14 @@ const MAX_TOAST_NAME_LENGTH = 80;
 
 /** Tells the user of an incoming file, once across all tabs. */
 export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
-  const { room, from } = offer;
   const key = `file_offer:${chatKey}:${offer.id}`;
   const name = collapseWhitespace(offer.name);
-  const sender = peerDisplayName(state, from);
+  const sender = peerDisplayName(state, offer.from);
   const summary = name ? `Файл: ${name}` : "Файл";
-  const title = room ? roomAlertTitle(state, room) : `Файл от ${sender}`;
-  const body = room ? `${sender}: ${summary}` : summary;
-  const isMuted = state.muted.includes(room ?? from);
-  if (!isMuted) showSystemNotification(state, key, { title, body, tag: `tolvira:${chatKey}`, link: { room, from } });
+  const title = offer.room ? roomAlertTitle(state, offer.room) : `Файл от ${sender}`;
+  const body = offer.room ? `${sender}: ${summary}` : summary;
+  const isMuted = state.muted.includes(offer.room ?? offer.from);
+  if (!isMuted) showSystemNotification(state, key, title, body, `tolvira:${chatKey}`);
 
   if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
   const shortName = ellipsize(name, MAX_TOAST_NAME_LENGTH);

@@ -38,7 +38,6 @@ function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state
   const title = room ? roomAlertTitle(state, room) : `Сообщение от ${name}`;
   const isOpen = room ? isSelectedRoom(state, room) : isSelectedDm(state, from);
 
-  const body = room ? `${name}: ${content}` : content;
-  showSystemNotification(state, key, { title, body, tag: `tolvira:${chat}`, link: { room, from } });
+  showSystemNotification(state, key, title, room ? `${name}: ${content}` : content, `tolvira:${chat}`);
   playAlertSound(state, "message", key, isPageHidden() || !isOpen);
 }
