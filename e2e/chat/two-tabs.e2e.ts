@@ -125,15 +125,3 @@ test("files that one tab is busy with show as being sent in a new tab, and as fa
   await expect(fileRow(second, "1.txt")).toContainText("Ошибка");
   await expect(waiting.getByTitle("Ошибка отправки")).toBeVisible();
 });
-
-test("a theme chosen and a sound switched off in one tab are so in the other", async ({ anna, openAs }) => {
-  const first = await openAs(anna);
-  const second = await openTab(first, anna);
-  for (const tab of [first, second]) await tab.keyboard.press("F2");
-  const soundOff = (tab: Page) => tab.getByRole("group", { name: "Звук уведомлений" }).getByRole("button").last();
-
-  await first.getByRole("button", { name: "Тёмный" }).click();
-  await expect(second.locator("html")).toHaveAttribute("data-theme", "dark");
-  await soundOff(first).click();
-  await expect(soundOff(second)).toHaveAttribute("aria-pressed", "true");
-});

@@ -1,32 +1,16 @@
 import { applyMessageView } from "../../core/appearance/message-view";
-import { applySkin } from "../../core/appearance/skin";
 import { createSkinsFeature } from "../../core/appearance/skins-feature";
 import { applyTheme } from "../../core/appearance/theme";
 import { createToastFeature } from "../../core/appearance/toast-feature";
 import { installIosKeyboardAssistant } from "../../core/dom/focus";
 import { ignoreStrayClicks } from "../../core/dom/gestures/stray-clicks";
 import { installSidebarResize } from "../../core/layout/sidebar-resize";
-import { loadDeviceSettings } from "../../core/model/state/initial-state";
-import { hasSameFields } from "../../core/records";
-import type { Store } from "../../core/store";
 import type { AppContext } from "../app-context";
 import { installUserActivity } from "../user-activity";
-
-/** A setting that is changed in one tab holds in the others at once: none may go on beeping. */
-function followDeviceSettings(store: Store): void {
-  window.addEventListener("storage", () => {
-    const settings = loadDeviceSettings();
-    if (hasSameFields<typeof settings>(settings, store.get())) return;
-    store.set(settings);
-    applySkin(settings.skin);
-    applyTheme(settings.theme);
-  });
-}
 
 /** The page itself: its look, its toasts and the platform glue that every other area relies on. */
 export function wirePage({ store, layout }: AppContext) {
   applyTheme(store.get().theme);
-  followDeviceSettings(store);
   applyMessageView();
   for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", applyMessageView);
   installSidebarResize(layout.sidebar, layout.sidebarResizeHandle);

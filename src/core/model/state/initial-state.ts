@@ -27,28 +27,21 @@ function readSignInState(): Pick<AppState, "authRememberedId" | "authMode" | "st
   };
 }
 
-/** How the user has set up this device, in whichever tab. */
-export function loadDeviceSettings() {
-  const skin = loadStoredSkin();
-  return {
-    skin,
-    theme: resolveInitialTheme(skin),
-    notifyInAppEnabled: loadNotifyInAppEnabled(),
-    notifySoundEnabled: loadNotifySoundEnabled(),
-  } satisfies Partial<AppState>;
-}
-
 /** The state a page starts with: empty slices, and what the device remembers of its user's choices. */
 export function createInitialState(): AppState {
+  const skin = loadStoredSkin();
   return {
     ...createBlankState(),
-    ...loadDeviceSettings(),
+    skin,
     skins: BUILT_IN_SKINS,
+    theme: resolveInitialTheme(skin),
     messageView: getMessageView(),
     ...readSignInState(),
     pwaPushSupported: isPushSupported(),
     pwaPushPermission: getPushPermission(),
     pwaPushOptOut: isPushOptedOut(),
+    notifyInAppEnabled: loadNotifyInAppEnabled(),
+    notifySoundEnabled: loadNotifySoundEnabled(),
     clientVersion: resolveClientBuildId(CLIENT_VERSION),
   };
 }
