@@ -114,32 +114,6 @@ test("a video note is recorded on a phone and plays for the other user", async (
   await expectPlaying(note.locator("video"));
 });
 
-test("Escape turns the camera off, and cancels a recording once nothing else is open", async ({
-  anna,
-  boris,
-  openAs,
-  gateway,
-}) => {
-  const page = await openAs(anna, WITH_DEVICES);
-  await openChat(page, boris);
-  await page.locator(".composer-video-note").click();
-  await expectPlaying(strip(page).locator("video"));
-  await page.keyboard.press("Escape");
-  await expectDevicesReleased(page);
-
-  await page.locator(".composer-voice").press("Enter");
-  await untilRecorded(page, 1);
-  await page.keyboard.press("Control+f");
-  await page.getByText("Расскажешь?").last().click();
-  await page.keyboard.press("Escape");
-  await expect(page.locator("#chat-search-input")).toBeHidden();
-  await expect(strip(page)).toBeVisible();
-  await page.keyboard.press("Escape");
-  await expect(header(page)).toContainText("Запись отменена");
-  await expectDevicesReleased(page);
-  expect(gateway.received("file_offer")).toEqual([]);
-});
-
 test("a press that comes before the recorders have loaded still records", async ({ anna, boris, openAs }) => {
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => {

@@ -46,7 +46,7 @@ function installSidebarGestures({ store, layout, media, features }: AppContext):
   });
 }
 
-/** Back does what Escape does. When only the chat is left, it closes that as well. */
+/** Back does what Escape does. When only the chat is left, it ends the selection of messages there, or closes the chat. */
 function installBrowserBack(app: AppContext): void {
   const { store, features } = app;
   const { clearChatSelection } = openChatCommands(app, "chatSelectionFeature");

@@ -77,7 +77,6 @@ test.each<[KeyboardEventInit, Partial<AppState>, string]>([
   [{ key: "Escape" }, { chatSearchOpen: true, rightPanel: { kind: "dm", id: "1" } }, "close search"],
   [{ key: "Escape" }, { page: "help" }, "main"],
   [{ key: "Escape" }, {}, "browser"],
-  [{ key: "Escape" }, { chatSelection: { key: "1", ids: ["id:1"] } }, "swallowed"],
   [{ key: "Escape", isComposing: true }, { modal: { kind: "rename" } as ModalOf<"rename"> }, "browser"],
 ])("%o with %o: %s", (key, state, outcome) => {
   expect(press(key, state)).toBe(outcome);

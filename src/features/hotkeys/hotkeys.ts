@@ -45,7 +45,7 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     close_sidebar: on.onCloseMobileSidebar,
     close_right_panel: on.onCloseRightPanel,
     set_page_main: on.onSetMainPage,
-    none: () => store.set({ chatSelection: null }),
+    none: null,
   };
 
   function lookForUpdate(): void {
@@ -66,8 +66,7 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     // One press closes one thing, and a dialog or a field may have used this one.
     if (event.defaultPrevented) return null;
     const sidebars = { mobileSidebarOpen: on.isMobileSidebarOpen(), floatingSidebarOpen: on.isFloatingSidebarOpen() };
-    const step = resolveEscapeAction(store.get(), sidebars);
-    return step === "none" && !store.get().chatSelection ? null : escapeActions[step];
+    return escapeActions[resolveEscapeAction(store.get(), sidebars)];
   }
 
   function keyAction(event: KeyboardEvent): KeyAction {

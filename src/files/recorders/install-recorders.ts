@@ -1,5 +1,4 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { isComposing } from "../../core/dom/composition";
 import type { AppState } from "../../core/model/app-state";
 import type { Store } from "../../core/store";
 import type { RecorderServices } from "./note-recorder";
@@ -34,20 +33,10 @@ function stopWhenOutOfReach(store: Store, stop: () => void): void {
   });
 }
 
-/**
- * The app's own Escape listens at the window since the start, so it goes first: the key closes whatever is open over or
- * beside the chat, and costs a recording only when nothing else is left to close.
- */
-function stopOnEscape(stop: () => boolean): void {
-  window.addEventListener("keydown", (event) => {
-    if (event.key === "Escape" && !event.defaultPrevented && !isComposing(event) && stop()) event.preventDefault();
-  });
-}
-
 export function installRecorders(options: RecordersOptions): void {
   const recorders = [createVoiceRecorderFeature(options), createVideoNoteRecorderFeature(options)];
   for (const recorder of recorders) recorder.bind();
-  const stop = () => recorders.map((recorder) => recorder.stop()).includes(true);
-  stopWhenOutOfReach(options.store, stop);
-  stopOnEscape(stop);
+  stopWhenOutOfReach(options.store, () => {
+    for (const recorder of recorders) recorder.stop();
+  });
 }

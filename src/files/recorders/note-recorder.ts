@@ -159,12 +159,9 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     else if (take) release(take);
   }
 
-  /** Answers whether there was anything to cancel. */
-  function cancel(): boolean {
-    const take = current;
-    if (take) take.canceled = true;
+  function cancel(): void {
+    if (current) current.canceled = true;
     finish();
-    return take !== null;
   }
 
   return { current: () => current, begin, fail, openStream, record, finish, cancel, releaseAndRetry };
