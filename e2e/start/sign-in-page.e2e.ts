@@ -35,25 +35,20 @@ test("a connection that breaks while the user signs in leaves the form as it is"
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
 });
 
-test("a slow sign-in shows that it is under way, and a second press asks nothing more", async ({
-  anna,
-  gateway,
-  openApp,
-}) => {
+test("a second press during a slow sign-in asks nothing more", async ({ anna, gateway, openApp }) => {
   const page = await openApp();
   await page.getByRole("button", { name: "Вход", exact: true }).click();
   await page.getByLabel("ID или @логин").fill("@anna");
   const letAnswersThrough = gateway.holdReplies("auth_fail");
   await page.locator("#auth-pw").fill("wrong");
-  await page.keyboard.press("Enter");
-  const button = page.getByRole("button", { name: "Подождите…" });
-  await expect(button).toBeVisible();
+  const button = page.getByRole("button", { name: "Войти", exact: true });
+  await button.click();
   await button.click();
 
   letAnswersThrough();
   await expect(page.getByRole("alert")).toContainText("Неверный пароль");
   await page.locator("#auth-pw").fill(PASSWORD);
-  await page.getByRole("button", { name: "Войти", exact: true }).click();
+  await button.click();
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
   expect(gateway.received("auth")).toHaveLength(2);
 });

@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { SIGNING_IN, signInFieldValue } from "../../core/dom/fields/sign-in-fields";
-import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
+import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
+import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
@@ -124,17 +124,13 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     store.set((state) => withAuthModal(state, { message }));
   }
 
-  function submit(request: OutgoingFrame): void {
-    if (send(request)) store.set({ status: SIGNING_IN });
-  }
-
   function authLoginFromDom(): void {
     if (!requireConnection()) return;
     const id = signInFieldValue("login").trim();
     const password = signInFieldValue("password");
     if (!id) warn("Введите ID");
     else if (!password) warn("Введите пароль");
-    else submit({ type: "auth", id, password });
+    else send({ type: "auth", id, password });
   }
 
   function authRegisterFromDom(): void {
@@ -142,7 +138,7 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     const password = signInFieldValue("newPassword");
     if (!password) warn("Введите пароль для регистрации");
     else if (password !== signInFieldValue("repeatedPassword")) warn("Пароли не совпадают");
-    else submit({ type: "register", password });
+    else send({ type: "register", password });
   }
 
   async function authTouchIdFromDom(): Promise<void> {

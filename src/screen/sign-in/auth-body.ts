@@ -1,6 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { SIGNING_IN } from "../../core/dom/fields/sign-in-fields";
 import { setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AuthMode } from "../../core/model/app-state";
 import { canUnlockSessionWithTouchId } from "../../core/platform/identity/session-token";
@@ -26,7 +25,7 @@ interface AuthBodyOptions {
 
 interface AuthBody {
   root: HTMLElement;
-  setProgress(connected: boolean, signingIn: boolean): void;
+  setConnected(connected: boolean): void;
 }
 
 const BODY_CLASSES = "modal-body input-wrapper auth-entry-form";
@@ -77,7 +76,7 @@ function renderAutoBody(options: AuthBodyOptions): AuthBody {
       renderOtherAccountButton(callbacks),
     ]),
   ]);
-  return { root, setProgress: (connected) => setChildren(progress, [title, ...steps(connected)]) };
+  return { root, setConnected: (connected) => setChildren(progress, [title, ...steps(connected)]) };
 }
 
 function renderAccountCard(options: AuthBodyOptions): HTMLElement {
@@ -110,13 +109,12 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
     else callbacks.onLogin();
   });
 
-  function setProgress(connected: boolean, signingIn: boolean): void {
+  function setConnected(connected: boolean): void {
     setDisabled(submit, !connected);
-    const label = signingIn ? SIGNING_IN : copy.primaryLabel;
-    setText(submit, connected ? label : "Ждём соединение");
+    setText(submit, connected ? copy.primaryLabel : "Ждём соединение");
   }
 
-  return { root, setProgress };
+  return { root, setConnected };
 }
 
 /** The part of the sign-in page that differs by mode: the progress of a resume, or a form. */

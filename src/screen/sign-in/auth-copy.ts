@@ -1,4 +1,3 @@
-import { SIGNING_IN } from "../../core/dom/fields/sign-in-fields";
 import type { AuthMode, ConnectionState } from "../../core/model/app-state";
 
 export interface AuthPageCopy {
@@ -68,7 +67,7 @@ const CONNECTION_LABELS: Record<ConnectionState, string> = {
   disconnected: "Нет связи",
 };
 
-const ROUTINE_STATUSES = ["", "Связь с сервером установлена", "Вы снова в Толвире.", "Вход выполнен", SIGNING_IN];
+const ROUTINE_STATUSES = ["", "Связь с сервером установлена", "Вы снова в Толвире.", "Вход выполнен"];
 
 function variantOf(mode: AuthMode, quick: boolean): AuthVariant {
   return mode === "login" && quick ? "quick" : mode;

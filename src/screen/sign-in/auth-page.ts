@@ -1,6 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { SIGNING_IN } from "../../core/dom/fields/sign-in-fields";
 import { focusElement } from "../../core/dom/focus";
 import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import type { AppState, AuthMode, ConnectionState } from "../../core/model/app-state";
@@ -128,7 +127,7 @@ export function renderAuthPage(callbacks: AuthCallbacks) {
     const body = bodyFor(mode, rememberedId, copy);
     const bodyIsNew = body.root.parentNode !== panel;
 
-    body.setProgress(connected, state.status === SIGNING_IN);
+    body.setConnected(connected);
     setText(notice, noticeText);
     notice.classList.toggle("is-error", message !== "");
     setAttribute(root, "class", `auth-entry-page auth-entry-${mode}`);

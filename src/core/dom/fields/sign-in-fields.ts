@@ -8,9 +8,6 @@ export const SIGN_IN_FIELDS = {
   repeatedPassword: "auth-pw2",
 } as const;
 
-/** The status between the press of the form's button and the server's answer. The button shows it. */
-export const SIGNING_IN = "Подождите…";
-
 /** Passwords stay in their fields until they are sent, and never pass through the state. */
 export function signInFieldValue(field: keyof typeof SIGN_IN_FIELDS): string {
   return fieldValue(SIGN_IN_FIELDS[field]);
