@@ -17,7 +17,8 @@ function boardNotOwned(state: AppState, target: ChatTarget): boolean {
   return target.kind === "board" && getPostingRefusal(state, target) !== null;
 }
 
-function writeRefusal(state: AppState, target: ChatTarget): string | null {
+function writeBlockReason(state: AppState, target: ChatTarget): string | null {
+  if (state.conn !== "connected") return NO_CONNECTION;
   if (groupWriteBanned(state, target)) return POSTING_BANNED;
   return boardNotOwned(state, target) ? "На доске пишет только владелец" : null;
 }
@@ -32,8 +33,7 @@ export function resolveComposerModel(state: AppState, target: ChatTarget | null,
   const editing = forChat(state.editing);
   const reply = editing ? null : forChat(state.replyDraft);
   const forward = editing || reply ? null : forChat(state.forwardDraft);
-  const refusal = target && writeRefusal(state, target);
-  const disabledReason = target && state.conn !== "connected" ? NO_CONNECTION : refusal;
+  const disabledReason = target && writeBlockReason(state, target);
   const canWrite = target !== null && disabledReason === null;
   const boardEditorAvailable = canWrite && target.kind === "board" && !editing;
 
@@ -49,8 +49,6 @@ export function resolveComposerModel(state: AppState, target: ChatTarget | null,
     forward,
     selecting: Boolean(forChat(state.chatSelection)?.ids.length),
     disabledReason,
-    /** A draft hides the field's placeholder, which tells why the user may not write here. */
-    refusalOfDraft: length > 0 ? refusal : null,
     canWrite,
     boardEditorAvailable,
     boardEditorOpen: boardEditorAvailable && state.boardComposerOpen,

@@ -41,12 +41,6 @@ test.each<[string, Partial<AppState>]>([
   expect([input.disabled, input.placeholder]).toEqual([true, reason]);
 });
 
-test("a draft that may not be sent does not hide the reason", () => {
-  const banned = { ...room, post_banned: [SELF_ID] };
-  const { textOf } = drawn({ selected: { kind: "group", id: "r" }, groups: [banned] }, "почти дописано");
-  expect(textOf(".composer-hint")).toBe("Вам запрещено писать в чате");
-});
-
 test("a reply wins over a forward, and an edit hides both", () => {
   const key = `dm:${PEER_ID}`;
   const drafts = { replyDraft: { key, preview: "вопрос", from: SELF_ID }, forwardDraft: { key, preview: "другое" } };

@@ -14,8 +14,7 @@ function placeholderOf({ disabledReason, editing, boardEditorOpen }: ComposerMod
   return boardEditorOpen ? "Текст объявления…" : "Сообщение";
 }
 
-function hintOf({ editing, boardEditorOpen, refusalOfDraft }: ComposerModel, mobileUi: boolean): string {
-  if (refusalOfDraft) return refusalOfDraft;
+function hintOf({ editing, boardEditorOpen }: ComposerModel, mobileUi: boolean): string {
   if (editing) return "Enter — сохранить, Shift+Enter — новая строка";
   if (!boardEditorOpen) return "Shift+Enter — новая строка";
   return mobileUi ? "«Опубликовать» — в редакторе" : "Ctrl+Enter — опубликовать";
@@ -35,7 +34,6 @@ export function createComposerView(layout: AppLayout) {
       "input-wrap-no-composer": !model.target,
       "composer-too-long": model.tooLong,
       "composer-near-limit": model.nearLimit,
-      "composer-refused": model.refusalOfDraft !== null,
       "composer-editing": model.editing !== null,
       "is-selecting": model.selecting,
       "board-editor-open": model.boardEditorOpen,
