@@ -4,7 +4,7 @@ import type { ChatTarget, RoomKind } from "../../core/model/chat-target";
 import { getRoomName } from "../../core/model/state/account/rooms";
 import { getPageViewTarget } from "../../core/model/state/navigation";
 import { targetKindLabel } from "../../core/model/state/right-panel";
-import { getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
+import { getSelectedTarget } from "../../core/model/state/selected-chat";
 
 const FIXED_TITLES = {
   search: "Поиск",
@@ -62,7 +62,7 @@ export function getNavPlaces({ page, conn, authed }: Pick<AppState, "page" | "co
 
 /** Where the user is and where they can go, as the header tells it. */
 export function getHeaderNavModel(state: AppState) {
-  const chat = getSelectedTargetAllowingMenu(state);
+  const chat = getSelectedTarget(state);
   const navBackToMain = state.page !== "main";
   const navBackFromChat = chat !== null;
   const mainPageButton = navBackFromChat ? NAV_BUTTONS.chat : NAV_BUTTONS.list;

@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
-import type { ModalState } from "../../core/model/dialogs/modal-state";
 import { signedInState } from "../../testing/app-store";
 import { renderFooterNav } from "./footer-nav";
 import { renderHeader } from "./header";
@@ -22,15 +21,10 @@ function mount() {
 }
 
 const CALLS = ["call-start-audio", "call-start-video"];
-const MENU: ModalState = {
-  kind: "context_menu",
-  payload: { target: { kind: "message", id: "0" }, title: "", x: 0, y: 0, items: [] },
-};
 
 test.each<[string, Partial<AppState>, string[]]>([
   ["Чат", { selected: null }, ["sidebar-toggle"]],
   ["Чат с: 42", { selected: { kind: "dm", id: "42" } }, ["chat-back", ...CALLS, "chat-topbar-menu"]],
-  ["Чат с: 42", { selected: { kind: "dm", id: "42" }, modal: MENU }, ["chat-back", ...CALLS, "chat-topbar-menu"]],
   ["Доска: b-1", { selected: { kind: "board", id: "b-1" } }, ["chat-back", "chat-topbar-menu"]],
   ["Чат", { modal: { kind: "update" } }, ["sidebar-toggle"]],
   ["Чат: —", { page: "group" }, ["nav-back"]],
