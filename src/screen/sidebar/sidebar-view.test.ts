@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { FriendEntry, GroupRecord } from "../../core/model/directory";
-import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { incoming, SELF_ID } from "../../testing/messages";
@@ -84,12 +83,7 @@ test.each<[string, Partial<AppState>, string]>([
   ["contacts", CONTACTS, "Егор|Внимание|9|Топ|Дарья|Контакты|Глеб|Вера|Анна|яна"],
   ["contacts found by id and handle", { ...CONTACTS, sidebarQuery: " 9 " }, "Результаты (2)|9|Вера"],
   ["a pinned contact found alone", { ...CONTACTS, sidebarQuery: "ЕГ" }, "Егор|(ничего не найдено)"],
-  ["contacts that have yet to arrive", {}, ""],
-  [
-    "no contacts",
-    { rosterSync: { ...EMPTY_ROSTER_SYNC, loaded: true } },
-    "Пока нет контактов. Найдите людей по ID или @логину в разделе «Поиск».",
-  ],
+  ["no contacts", {}, ""],
   ["groups", GROUPS, "Архив (1)|Старое|Группы|Главное|Яблоки|Черешня|Астры"],
   ["groups with the archive closed", { ...GROUPS, sidebarArchiveOpen: false }, "Группы|Главное|Яблоки|Черешня|Астры"],
   ["groups found, archived or not", { ...GROUPS, sidebarQuery: "ст" }, "Результаты|Астры|Старое"],

@@ -6,7 +6,6 @@ import { type ChatItem, type ListItem, type ListPlan, NOTHING_FOUND, section } f
 
 const MAX_TOP_PEERS = 12;
 const DM_PREFIX = "dm:";
-const NO_CONTACTS = "Пока нет контактов. Найдите людей по ID или @логину в разделе «Поиск».";
 
 /** The contacts among these ids, each once and in the given order. */
 function buildContactRows({ byId }: ContactIndex, ids: readonly string[]): Contact[] {
@@ -61,6 +60,5 @@ export function planContactsList(model: SidebarModel): ListPlan {
     top,
     headingOver(activeContacts, "Контакты"),
   ];
-  const isNewcomer = state.rosterSync.loaded && head.every((items) => items.length === 0);
-  return { head: head.flat(), rows: activeContacts, ...(isNewcomer && { emptyText: NO_CONTACTS }) };
+  return { head: head.flat(), rows: activeContacts };
 }

@@ -9,7 +9,6 @@ export const SHOWN_FIELDS = [
   "conn",
   "authed",
   "selfId",
-  "rosterSync",
   "friends",
   "topPeers",
   "groups",
