@@ -7,8 +7,6 @@ import { type ChatMessage, type FileAttachment, fileOf } from "../../../core/mod
 import type { SidebarState } from "./sidebar-state";
 
 const MAX_LINE_LENGTH = 84;
-/** A board's post shows these at the start of a line as headings, sections, lists and quotes. */
-const POST_MARKS = /^\s*(#+[+^!?]?|[-•>])\s/gm;
 const IMAGE_NAME = /\.(png|jpe?g|gif|webp|bmp|ico|svg)$/i;
 
 export interface SidebarRowPreview {
@@ -23,14 +21,14 @@ function looksLikeImage({ name, mime = "" }: FileAttachment): boolean {
   return mime.toLowerCase().startsWith("image/") || IMAGE_NAME.test(name);
 }
 
-function describeContent(message: ChatMessage, chat: ChatTarget["kind"]): string {
+function describeContent(message: ChatMessage): string {
   const file = fileOf(message);
-  if (!file) return collapseWhitespace(chat === "board" ? message.text.replace(POST_MARKS, "") : message.text);
+  if (!file) return collapseWhitespace(message.text);
   return looksLikeImage(file) ? "Фото" : `Файл: ${file.name || UNNAMED_FILE}`;
 }
 
 function describeMessage(state: SidebarState, message: ChatMessage, chat: ChatTarget["kind"]): string {
-  const content = describeContent(message, chat);
+  const content = describeContent(message);
   if (!content) return "";
   if (message.from === state.selfId) return `Вы: ${content}`;
   return chat !== "dm" && message.from ? `${message.from}: ${content}` : content;

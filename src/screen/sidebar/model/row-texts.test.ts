@@ -19,8 +19,6 @@ test.each<[ChatTarget["kind"], ChatMessage, string, string | null]>([
   ["dm", incoming(1, { text: " раз\n два " }), " ", "раз два"],
   ["dm", outgoing(1, { text: "да" }), "", "Вы: да"],
   ["group", incoming(1, { text: "да" }), "", `${PEER_ID}: да`],
-  ["group", incoming(1, { text: "- да" }), "", `${PEER_ID}: - да`],
-  ["board", outgoing(1, { text: "# Итоги\n\n##+\n- №1 - мост\n> -5 °C" }), "", "Вы: Итоги №1 - мост -5 °C"],
   ["group", incoming(1, { kind: "sys", from: "", text: "Вошёл" }), "", "Вошёл"],
   ["dm", outgoing(1, { text: " " }), "", null],
   ["dm", withFile("A.JPG"), "", "Фото"],
