@@ -66,22 +66,6 @@ test("without chats it says so", async () => {
   expect(shownList()).toEqual(["Чаты", "Нет чатов"]);
 });
 
-test("only rooms that the user may write in are offered", async () => {
-  const room = { handle: null, description: null, rules: null };
-  await openPicker({
-    selfId: "1",
-    groups: [
-      { ...room, id: "grp-1", owner_id: "2", name: "Поход" },
-      { ...room, id: "grp-2", owner_id: "2", name: "Запрет", post_banned: ["1"] },
-    ],
-    boards: [
-      { ...room, id: "b-1", owner_id: "1", name: "Своя доска" },
-      { ...room, id: "b-2", owner_id: "2", name: "Чужая доска" },
-    ],
-  });
-  expect(shownTexts(".forward-row-title")).toEqual(["Поход", "Своя доска"]);
-});
-
 test("chats are chosen and sent from the keyboard, and the choice outlives a render", async () => {
   const { store, actions } = await openPicker();
   for (const key of ["ArrowDown", "ArrowUp", " ", "ArrowDown", "ArrowDown", "Enter"]) press(key);

@@ -3,7 +3,6 @@ import { uniqueBy } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
-import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
 import { getRooms } from "../../../core/model/state/account/rooms";
 
 const RECENT_TARGETS_MAX = 10;
@@ -26,7 +25,7 @@ function secondLine(title: string, handle: string | null | undefined, id: string
   return [formatHandle(handle), id].find((line) => line && line !== title) ?? "";
 }
 
-/** Every contact, and every group and board that the user may write in, in that order. */
+/** Every contact, group and board, in that order. */
 function listCandidates(state: AppState): ForwardCandidate[] {
   const { friends, profiles, conversations, topPeers, pinned, archived } = state;
 
@@ -48,9 +47,7 @@ function listCandidates(state: AppState): ForwardCandidate[] {
     toCandidate({ kind: "dm", id }, profiles[id]?.display_name?.trim() || display_name?.trim(), handle),
   );
   const rooms = (["group", "board"] as const).flatMap((kind) =>
-    getRooms(state, kind)
-      .filter(({ id }) => !getPostingRefusal(state, { kind, id }))
-      .map(({ id, name, handle }) => toCandidate({ kind, id }, name?.trim(), handle)),
+    getRooms(state, kind).map(({ id, name, handle }) => toCandidate({ kind, id }, name?.trim(), handle)),
   );
   return uniqueBy([...contacts, ...rooms], conversationKey);
 }
