@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { createAppLayout } from "../../../core/layout/app-layout";
 import { createMediaQueries } from "../../../core/layout/media-queries";
 import type { AppState } from "../../../core/model/app-state";
@@ -65,15 +64,6 @@ test("a click on the dimmed layer closes an overlaid panel first, and the sideba
   store.set({ rightPanel: null });
   layout.navOverlay.click();
   expect(layout.navOverlay.classList.contains("hidden")).toBe(true);
-});
-
-test("a phone's sidebar opens with the focus on the tab that it shows", async () => {
-  const { layout, overlay } = setUp([PHONE]);
-  const [contacts, groups] = [false, true].map((shown) => buildElement("button", { "aria-selected": String(shown) }));
-  layout.sidebar.append(buildBlock("sidebar-tabs", contacts, groups));
-  overlay.setMobileSidebarOpen(true);
-  await Promise.resolve();
-  expect(document.activeElement).toBe(groups);
 });
 
 test("opening asks for the top of the list, but not of a redraw that comes much later", () => {

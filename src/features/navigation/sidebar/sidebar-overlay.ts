@@ -91,7 +91,7 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     // Under a finger, a focused field would raise the keyboard over the list.
     const hasMouse = media.hoverMq.matches && media.anyFinePointerMq.matches;
     const search = hasMouse ? sidebar.querySelector(".sidebar-search-input:enabled") : null;
-    focusElement(search ?? sidebar.querySelector('.sidebar-tabs [aria-selected="true"]') ?? sidebarBody);
+    focusElement(search ?? sidebar.querySelector(".sidebar-tabs button") ?? sidebarBody);
   }
 
   function setDrawerOpen(drawer: Drawer, wanted: boolean, { suppressStickBottomRestore }: CloseOptions = {}): void {
