@@ -68,6 +68,9 @@ describe("the sign-in page", () => {
     expect(text(".auth-primary-cta[disabled]")).toBe("Ждём соединение");
     expect(document.activeElement).toBe(password);
     expect([password.value, password.type]).toEqual(["secret", "text"]);
+
+    find(".auth-close")?.click();
+    expect(actions.onCloseModal).toHaveBeenCalledOnce();
   });
 
   test("nothing typed outlives a change of account or a sign-in", () => {

@@ -26,6 +26,7 @@ const SCREENS: Record<FullScreenKind, (actions: FullScreenActions) => FullScreen
       onModeChange: actions.onAuthModeChange,
       onUseDifferentAccount: actions.onAuthUseDifferentAccount,
       onSkinChange: actions.onSkinChange,
+      onClose: actions.onCloseModal,
     }),
   logout: (actions) =>
     renderLogoutScreen({

@@ -14,6 +14,7 @@ export interface AuthCallbacks {
   onModeChange: (mode: Exclude<AuthMode, "auto">) => void;
   onUseDifferentAccount: () => void;
   onSkinChange: (skinId: string) => void;
+  onClose: () => void;
 }
 
 interface AuthBodyOptions {

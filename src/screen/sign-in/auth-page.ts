@@ -37,6 +37,11 @@ function renderHero(copy: AuthPageCopy): HTMLElement {
   ]);
 }
 
+function renderTopBar(onClose: () => void): HTMLElement {
+  const close = buildButton("btn btn-icon auth-close", "×", onClose, { title: "Закрыть", "aria-label": "Закрыть" });
+  return buildElement("div", { class: "auth-top-bar" }, [renderBrand(), close]);
+}
+
 function renderPills(copy: AuthPageCopy, conn: ConnectionState, modeLabel: string): HTMLElement {
   return buildElement("div", { class: "auth-pills" }, [
     renderAuthPill("auth-status-chip", copy.eyebrow),
@@ -93,7 +98,7 @@ function createAppearance(callbacks: AuthCallbacks) {
  * and a password manager's offer outlive every other change.
  */
 export function renderAuthPage(callbacks: AuthCallbacks) {
-  const brand = renderBrand();
+  const topBar = renderTopBar(callbacks.onClose);
   const notice = buildElement("div", { class: "auth-entry-notice notice", role: "alert" });
   // The notice above the form shows the message, so this line has nothing to add.
   const warning = buildElement("div", { class: "modal-warn" });
@@ -138,7 +143,7 @@ export function renderAuthPage(callbacks: AuthCallbacks) {
     );
     setChildren(layout, [hero(copy), panel]);
     setChildren(panel, [
-      brand,
+      topBar,
       pills(copy, conn, getAuthModeLabel(mode, quick)),
       heading(copy),
       mode !== "auto" && tabs(mode),
