@@ -25,9 +25,13 @@ interface AvatarOptions {
   send: Send;
 }
 
+function errorCode(error: unknown): string {
+  return asText(error instanceof Error ? error.message : error) || "ошибка";
+}
+
 function describeAvatarError(error: unknown): string {
-  const code = asText(error instanceof Error ? error.message : error);
-  return ERROR_TEXTS.get(code) ?? (code || "ошибка");
+  const code = errorCode(error);
+  return ERROR_TEXTS.get(code) ?? code;
 }
 
 function chooseImageFile(onChosen: (file: File) => void): void {
@@ -42,21 +46,22 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     store.set({ avatarsRev: store.get().avatarsRev + 1, status });
   }
 
-  function reportFailure(error: unknown): null {
-    bumpAvatars(`Не удалось загрузить аватар: ${describeAvatarError(error)}`);
+  function reportFailure(reason: string): null {
+    bumpAvatars(`Не удалось загрузить аватар: ${reason}`);
     return null;
   }
 
   /** The file as a small data URL, or null after the user has been told what is wrong with it. */
-  async function encode(file: File): Promise<string | null> {
+  async function encode(file: File, describe: (error: unknown) => string): Promise<string | null> {
     const loaded = await encoder.load();
-    return loaded ? loaded.encodeAvatarFromFile(file).catch(reportFailure) : reportFailure(NO_CONNECTION);
+    if (!loaded) return reportFailure(NO_CONNECTION);
+    return loaded.encodeAvatarFromFile(file).catch((error) => reportFailure(describe(error)));
   }
 
   /** A picture of the user's own choice for any chat; it never leaves the device. */
   function pickAvatarFor(kind: ChatKind, id: string): void {
     chooseImageFile(async (file) => {
-      const dataUrl = await encode(file);
+      const dataUrl = await encode(file, errorCode);
       if (!dataUrl) return;
       storeAvatar(kind, id, dataUrl);
       bumpAvatars(`Аватар обновлён: ${id}`);
@@ -72,7 +77,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     const { selfId } = store.get();
     if (!selfId || !file) return;
     latestChoice = file;
-    const dataUrl = await encode(file);
+    const dataUrl = await encode(file, describeAvatarError);
     if (!dataUrl) return;
     store.set({ status: UPLOADING });
     // A phone's file chooser hides the page, which then has to connect and sign in again.

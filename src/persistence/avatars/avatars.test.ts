@@ -63,6 +63,15 @@ test.each([
   expect(store.get().status).toBe(`Не удалось загрузить аватар: ${text}`);
 });
 
+test("an unfit picture for a contact is refused with its code", async () => {
+  const store = signedInStore();
+  createAvatarFeature({ store, send: () => expect.unreachable() }).pickAvatarFor("dm", "a");
+  const chooser = document.querySelector("input") as HTMLInputElement;
+  Object.defineProperty(chooser, "files", { value: [new File(["x"], "notes.txt")] });
+  chooser.dispatchEvent(new Event("change"));
+  await expect.poll(() => store.get().status).toBe("Не удалось загрузить аватар: not_image");
+});
+
 test("a removal that could not be sent is not announced as under way", () => {
   const store = signedInStore();
   createAvatarFeature({ store, send: () => false }).clearProfileAvatar();
