@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChat } from "../support/chat";
+import { composer, openChat, openChatToWrite } from "../support/chat";
 import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab, signInPage } from "../support/locators";
@@ -103,4 +103,23 @@ test("keys, menus and dialogs work before the session is resumed, and what they 
   await expect(page.getByRole("dialog")).toBeHidden();
   expect(group.name).toBe("Баня");
   expect(gateway.received("group_rename")).toHaveLength(1);
+});
+
+test("a password that is being typed when a slow return succeeds does not go on in the open chat", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const admit = gateway.holdReplies("auth_ok");
+  await lookAwayAndBack(page);
+  await signInPage(page).getByRole("button", { name: "Войти вручную" }).click();
+  await page.locator("#auth-pw").click();
+  await page.keyboard.type("pass");
+
+  admit();
+  await expect(signInPage(page)).toBeHidden();
+  await page.keyboard.type("word");
+  await expect(composer(page)).toHaveValue("");
 });

@@ -1,4 +1,4 @@
-import { isTextField } from "../core/dom/build-element";
+import { isTextField, type TextField } from "../core/dom/build-element";
 import { focusElement } from "../core/dom/focus";
 import { isCoarsePointerUi } from "../core/platform/device/device-traits";
 
@@ -16,17 +16,29 @@ export interface Surface {
 export function createFocusKeeper(app: Surface) {
   const places = new WeakMap<HTMLElement, HTMLElement>();
   let front = app;
+  /** The field that got the last key; null once a key or a press has done anything but write. */
+  let typedInto: TextField | null = null;
 
   function noteField({ target }: Event): void {
     if (isTextField(target)) places.set(front.root, target);
+  }
+
+  function noteTyping({ target }: Event): void {
+    typedInto = isTextField(target) ? target : null;
   }
 
   function notePlace(element: unknown): void {
     if (element instanceof HTMLElement && element !== document.body) places.set(front.root, element);
   }
 
+  function noteKey({ target }: Event): void {
+    typedInto = null;
+    notePlace(target);
+  }
+
   /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
   function notePress(): void {
+    typedInto = null;
     if (!isTextField(places.get(front.root))) places.delete(front.root);
   }
 
@@ -46,12 +58,16 @@ export function createFocusKeeper(app: Surface) {
     const isNew = surface.root !== front.root;
     front = surface;
     if (!isNew && !mayLackFocus) return;
+    // A field has gone under the user's hands, as when a late answer lifts the sign-in page. The focus goes nowhere, since
+    // the composer would send the rest of a password to the open chat.
+    if (typedInto?.isConnected === false) return;
     // Moving the focus fires handlers that write the state, so it waits until the pass is over.
     queueMicrotask(() => surface.root === front.root && giveFocus(surface));
   }
 
   document.addEventListener("focusin", noteField);
-  document.addEventListener("keydown", ({ target }) => notePlace(target), { capture: true });
+  document.addEventListener("keydown", noteKey, { capture: true });
+  document.addEventListener("input", noteTyping, { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
   return { settle, notePlace };
 }
