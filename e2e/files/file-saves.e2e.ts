@@ -61,7 +61,7 @@ async function stopWorker(page: Page) {
 
 const endings: [string, (page: Page, download: Download) => Promise<void>, string, string][] = [
   ["cancelled in the browser", (_, download) => download.cancel(), `Скачивание отменено: ${NAME}`, "Скачать"],
-  ["lost with the worker", stopWorker, "Ошибка файла: не удалось скачать", "Повторить"],
+  ["lost with the worker", stopWorker, "Ошибка файла: stream_failed", "Повторить"],
 ];
 
 for (const [ending, end, status, nextStep] of endings) {

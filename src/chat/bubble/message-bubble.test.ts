@@ -69,7 +69,11 @@ test.each<[Partial<FileTransfer>, string[]]>([
   [{ status: "error", url: "blob:own-copy", name: "a.zip" }, ["Ошибка", "Повторить"]],
   [{ status: "rejected", url: "blob:own-copy", name: "a.zip" }, ["Отклонено", "Скачать"]],
   [{ status: "uploading", progress: 37.6, name: "a.zip" }, ["Загрузка 38%", "Загружается"]],
-  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Ожидание", "Скачать"]],
+  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Доступен", "Скачать"]],
+  [
+    { status: "offering", url: "blob:own-copy", name: "a.zip", direction: "out" },
+    ["Ожидание подтверждения", "Скачать"],
+  ],
 ])("a file with the transfer %j shows %j", (transfer, expected) => {
   expect(drawFile(transfer).texts(".file-chip-state, .file-action")).toEqual(expected);
 });

@@ -70,16 +70,11 @@ function renderRow({ name, badge, className, status, meta, actions, preview, pro
   );
 }
 
-export function describePeer(state: AppState, peer: string): string {
-  return `${filesPeerName(state, peer)} ${getUserHandleLabel(state, peer)}`.trim();
-}
-
 function renderPeerLink(state: AppState, peer: string): HTMLElement {
   const name = filesPeerName(state, peer);
   const attributes = { "data-action": "open-peer-profile", "data-peer-id": peer, title: `Открыть профиль: ${name}` };
-  return buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [
-    describePeer(state, peer),
-  ]);
+  const text = `${name} ${getUserHandleLabel(state, peer)}`.trim();
+  return buildElement("button", { class: "file-peer-link", type: "button", ...attributes }, [text]);
 }
 
 function peerLine(state: AppState, label: string, peer: string): HTMLElement {
@@ -88,15 +83,14 @@ function peerLine(state: AppState, label: string, peer: string): HTMLElement {
 
 function transferMeta(state: AppState, transfer: FileTransfer): Child[] {
   const { direction, peer, room, size, acceptedBy = [], receivedBy = [] } = transfer;
-  const names = (userIds: string[]) => userIds.map((id) => filesPeerName(state, id)).join(", ");
   const roomLine = (label: string) => (room ? metaLine(`${label} ${roomLabel(state, room)}`) : null);
   return [
     ...(direction === "out"
       ? [roomLine("Куда:") ?? peerLine(state, "Кому:", peer)]
       : [roomLine("Канал:"), peerLine(state, "От:", peer)]),
     sizeLine(size),
-    acceptedBy.length > 0 && metaLine(`Приняли: ${names(acceptedBy)}`),
-    receivedBy.length > 0 && metaLine(`Получили: ${names(receivedBy)}`),
+    acceptedBy.length > 0 && metaLine(`Приняли: ${acceptedBy.join(", ")}`),
+    receivedBy.length > 0 && metaLine(`Получили: ${receivedBy.join(", ")}`),
   ];
 }
 
@@ -171,7 +165,7 @@ export function renderOfferRow(state: AppState, offer: FileOffer, answers: Offer
     badge: fileBadge(name, null),
     className: "file-row-offer",
     status: { text: "Новое", className: "idle" },
-    meta: [metaLine(`От: ${filesPeerName(state, from)}`), room && metaLine(roomLabel(state, room)), sizeLine(size)],
+    meta: [metaLine(`От: ${from || UNKNOWN_PEER}`), room && metaLine(roomLabel(state, room)), sizeLine(size)],
     actions: [
       buildButton(`${ACTION} btn-primary file-action-accept`, "Принять", () => answers.onFileOfferAccept(id)),
       buildButton(`${ACTION} btn-danger file-action-reject`, "Отклонить", () => answers.onFileOfferReject(id)),

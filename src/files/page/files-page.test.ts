@@ -43,23 +43,6 @@ test("each offer is answered by its own buttons", () => {
   expect([page.onFileOfferAccept.mock.calls, page.onFileOfferReject.mock.calls]).toEqual([[["f1"]], [["f2"]]]);
 });
 
-test("those who have got a file are named", () => {
-  const profiles = { "7": { id: "7", display_name: "Вера" } };
-  const { texts } = showPage({ profiles, fileTransfers: [fileTransfer({ direction: "out", receivedBy: ["7", "8"] })] });
-  expect(texts(".file-meta").at(-1)).toBe("Получили: Вера, 8");
-});
-
-test.each([
-  ["upload_failed", "out", "Ошибка: не удалось отправить"],
-  ["http_500", "in", "Ошибка: не удалось скачать"],
-  ["not_authorized", "out", "Ошибка: нет доступа"],
-  ["blocked_by_recipient (7)", "out", "Ошибка: получатель заблокировал вас"],
-  ["превышен лимит хранилища", "out", "Ошибка: превышен лимит хранилища"],
-] as const)("a transfer's error «%s» is told in words", (error, direction, text) => {
-  const { texts } = showPage({ fileTransfers: [fileTransfer({ status: "error", direction, error })] });
-  expect(texts(".file-status")).toEqual([text]);
-});
-
 test("progress is written into the row that is already there", () => {
   const transfer = fileTransfer({ status: "downloading", progress: 10 });
   const { root, change } = showPage({ fileTransfers: [transfer] });

@@ -5,7 +5,6 @@ import { formatFileSize } from "../../core/format/files/file-size";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
 import { createChangeDetector } from "../../core/same-inputs";
-import { describePeer } from "./file-rows";
 import { renderCard, renderOption } from "./page-parts";
 
 const NO_FILE = "Файл не выбран";
@@ -19,11 +18,10 @@ function parseFileTargetValue(value: string): ChatTarget | null {
   return normalizeChatTarget({ kind, id });
 }
 
-function targetGroups(state: AppState) {
-  const { friends, groups, boards } = state;
+function targetGroups({ friends, groups, boards }: AppState) {
   const choices = (kind: ChatKind, records: readonly { id: string; name?: string | null }[]) =>
     records.map(({ id, name }) => ({ label: name || id, value: fileTargetValue({ kind, id }) }));
-  const contacts = friends.map(({ id }) => ({ id, name: describePeer(state, id) }));
+  const contacts = friends.map(({ id }) => ({ id }));
   return [
     { label: "Контакты", choices: choices("dm", contacts) },
     { label: "Чаты", choices: choices("group", groups) },
@@ -63,7 +61,7 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
   }
 
   function update(state: AppState): void {
-    if (!sourcesChanged(state.friends, state.profiles, state.groups, state.boards, state.selected)) return;
+    if (!sourcesChanged(state.friends, state.groups, state.boards, state.selected)) return;
     openChat = state.selected;
     drawChoices(state);
     const isOffered = (value: string | null) => [...select.options].some((option) => option.value === value);

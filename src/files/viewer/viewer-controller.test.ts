@@ -94,14 +94,14 @@ test("steps and deletion follow the message when the list shifts, and end when i
   expect(app.send.mock.calls).toEqual([[{ type: "message_delete", id: 13 }]]);
 });
 
-test("an album's caption stays while the user looks through its photos", async () => {
+test("a photo that the user steps to has its own caption", async () => {
   const lines = [incoming(1, { ...file(1), text: "Вид с перевала" }), incoming(2, file(2)), incoming(3, file(3))];
   const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });
   await app.open(0);
   app.navigate("next");
-  expect(app.store.get().modal).toMatchObject({ fileId: "f2", caption: "Вид с перевала" });
-  app.openAtIndex(2);
-  expect(app.store.get().modal).toMatchObject({ fileId: "f3", caption: "Вид с перевала" });
+  expect(app.store.get().modal).toMatchObject({ fileId: "f2", caption: null });
+  app.openAtIndex(0);
+  expect(app.store.get().modal).toMatchObject({ fileId: "f1", caption: "Вид с перевала" });
 });
 
 test("the clicked file opens, though the chat shifted while the code of the viewer was loading", async () => {

@@ -127,21 +127,15 @@ export function createFileViewerFeature(options: FileViewerOptions) {
     return true;
   }
 
-  /** An album has one caption, which a single message carries; it stays while the user looks through the others. */
-  function openWithinAlbum(chatKey: string, index: number): void {
-    const { modal } = store.get();
-    void openFromMessageIndex(chatKey, index, { caption: modal?.kind === "file_viewer" ? modal.caption : null });
-  }
-
   function navigate(direction: "prev" | "next"): void {
     const viewed = locateViewedMessage(store.get());
     const index = viewed && resolveMediaAlbum(viewed.lines, viewed.index)?.[`${direction}Idx`];
-    if (viewed && typeof index === "number") openWithinAlbum(viewed.chatKey, index);
+    if (viewed && typeof index === "number") void openFromMessageIndex(viewed.chatKey, index);
   }
 
   function openAtIndex(index: number): void {
     const { modal } = store.get();
-    if (modal?.kind === "file_viewer" && modal.chatKey) openWithinAlbum(modal.chatKey, index);
+    if (modal?.kind === "file_viewer" && modal.chatKey) void openFromMessageIndex(modal.chatKey, index);
   }
 
   function jumpFromViewer(): void {

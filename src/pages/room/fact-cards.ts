@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { buildBlock } from "../../core/dom/build-element";
 import { setDisabled, setText } from "../../core/dom/reconcile";
-import { getSenderLabel, NO_LABEL } from "../../core/format/labels";
+import { NO_LABEL } from "../../core/format/labels";
 import type { RoomKind } from "../../core/model/chat-target";
 import { copyText } from "../../core/platform/clipboard";
 import { buildCard, buildFact, buildFactValue, type Section } from "../cards";
@@ -35,7 +35,7 @@ function createFactsCard(title: string, facts: Facts, valueClass?: string): Sect
 
 export function createRoomFactsCard(kind: RoomKind): Section<RoomView> {
   return createFactsCard(ROOM_TEXTS[kind].word, {
-    Владелец: ({ state, room }) => getSenderLabel(state, room?.owner_id ?? ""),
+    Владелец: ({ room }) => room?.owner_id || NO_LABEL,
     Писать: describeWriters,
     Ссылка: ({ handle }) => handle || NO_LABEL,
   });

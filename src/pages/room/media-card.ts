@@ -3,7 +3,6 @@ import { buildButton } from "../../core/dom/button";
 import { setDisabled, setHidden } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
 import { formatFileSize } from "../../core/format/files/file-size";
-import { formatTransferStatus } from "../../core/format/files/transfer-status";
 import { formatTransferGroupTime, transferTimeFromLocalId } from "../../core/format/files/transfer-time";
 import { NO_LABEL } from "../../core/format/labels";
 import type { FileTransfer } from "../../core/model/files";
@@ -17,12 +16,8 @@ const SHOWN_FILES_LIMIT = 6;
 const timeOf = ({ localId }: FileTransfer) => transferTimeFromLocalId(localId);
 
 function buildFileRow(transfer: FileTransfer): HTMLElement {
-  const { name, size } = transfer;
-  const details = joinDetails(
-    formatTransferGroupTime(timeOf(transfer)),
-    size > 0 && formatFileSize(size),
-    formatTransferStatus(transfer),
-  );
+  const { name, size, status } = transfer;
+  const details = joinDetails(formatTransferGroupTime(timeOf(transfer)), size > 0 && formatFileSize(size), status);
   return buildBlock("member-row", buildBlock("member-main", buildRowTexts(name || NO_LABEL, details)));
 }
 

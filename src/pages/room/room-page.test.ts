@@ -109,6 +109,8 @@ test("the six newest files of the room are listed with their day", () => {
 
   expect(texts(".profile-members-count")[0]).toBe("8");
   expect(texts(".member-sub")).toEqual(
-    ["Сегодня", "Вчера", "11 мая ·", "10 мая ·", "09 мая ·", "08 мая ·"].map((day) => `${day} 09:05 · 1.5 KB · Готово`),
+    ["Сегодня", "Вчера", "11 мая ·", "10 мая ·", "09 мая ·", "08 мая ·"].map(
+      (day) => `${day} 09:05 · 1.5 KB · complete`,
+    ),
   );
 });

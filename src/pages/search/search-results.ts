@@ -77,7 +77,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
   function drawSections(state: SearchState, local: LocalSearchResult, { tab, filter: chosen }: SearchScope) {
     const { avatarsRev, searchResults } = state;
     const filter = historyFilterOn(tab, chosen);
-    const serverHits = serverResultsOn(tab, local, searchResults).map((result) => classify(state, result));
+    const serverHits = serverResultsOn(tab, searchResults).map((result) => classify(state, result));
     const ticked = drawSelection(state, filter !== null && local.history.length > 0, serverHits);
     const isChats = tab === "chats";
     return [
@@ -99,8 +99,7 @@ export function createSearchResults(options: SearchPageOptions, { getState, redr
     const sections = drawSections(state, local, scope);
     const reachesServer = parseDirectorySearchQuery(state.searchQuery) !== null;
     const listsChats = scope.tab === "chats" || scope.tab === "channels";
-    const needsHint =
-      listsChats && !reachesServer && serverResultsOn(scope.tab, local, state.searchResults).length === 0;
+    const needsHint = listsChats && !reachesServer && serverResultsOn(scope.tab, state.searchResults).length === 0;
     if (sections.some(Boolean)) setChildren(root, [...sections, needsHint && buildServerHint()]);
     else setChildren(root, [buildNothingFound(reachesServer)]);
   }

@@ -15,14 +15,8 @@ const SEARCH_TABS = [
 
 export type SearchTab = (typeof SEARCH_TABS)[number]["id"];
 
-/** What the server found for a tab, without the rooms that are listed there as the user's own. */
-export function serverResultsOn(
-  tab: SearchTab,
-  { groups, boards }: LocalSearchResult,
-  results: readonly UserSearchResult[],
-): UserSearchResult[] {
-  const ownRooms = new Set([...groups, ...boards].map(({ target }) => target.id));
-  return results.filter(({ id, board }) => tab === (board ? "channels" : "chats") && !ownRooms.has(id));
+export function serverResultsOn(tab: SearchTab, results: readonly UserSearchResult[]): UserSearchResult[] {
+  return results.filter(({ board }) => tab === (board ? "channels" : "chats"));
 }
 
 /** Which messages a tab lists; null for the one that lists none. */
@@ -35,7 +29,7 @@ export function historyFilterOn(tab: SearchTab, chosen: ChatSearchFilter): ChatS
 export function visibleTabs(local: LocalSearchResult, results: readonly UserSearchResult[]): CountedTab<SearchTab>[] {
   const { contacts, groups, boards, history } = local.totals;
   const localCounts = { ...local.historyCounts, chats: contacts + groups + history, channels: boards };
-  const countOf = (tab: SearchTab) => localCounts[tab] + serverResultsOn(tab, local, results).length;
+  const countOf = (tab: SearchTab) => localCounts[tab] + serverResultsOn(tab, results).length;
   const tabs = SEARCH_TABS.map((tab) => ({ ...tab, count: countOf(tab.id) }));
   return tabs.filter(({ id, count }) => id === "chats" || count > 0);
 }

@@ -1,6 +1,5 @@
 import type { FileTransfer, TransferStatus } from "../../model/files";
 import { clamp } from "../../numbers";
-import { refusalText } from "../refusal-text";
 
 const STATUS_TEXTS: Record<Exclude<TransferStatus, "offering" | "error">, string> = {
   uploading: "Загрузка",
@@ -9,8 +8,6 @@ const STATUS_TEXTS: Record<Exclude<TransferStatus, "offering" | "error">, string
   complete: "Готово",
   rejected: "Отклонено",
 };
-
-const FAILURES = { in: "не удалось скачать", out: "не удалось отправить" };
 
 /** Bytes are moving right now. */
 export function isTransferActive({ status }: FileTransfer): boolean {
@@ -22,7 +19,7 @@ export function transferPercent({ progress }: FileTransfer): number {
 }
 
 export function formatTransferStatus({ status, direction, error }: FileTransfer): string {
-  if (status === "error") return `Ошибка: ${error ? refusalText(error, FAILURES[direction]) : "неизвестно"}`;
+  if (status === "error") return `Ошибка: ${error || "неизвестно"}`;
   if (status === "offering") return direction === "out" ? "Ожидание подтверждения" : "Ожидание отправителя";
   return STATUS_TEXTS[status];
 }

@@ -87,7 +87,7 @@ describe("over HTTP", () => {
     receive("file_url", ADDRESS);
     await settle(1000);
     expect(sent.at(-1)).toEqual({ type: "file_get", file_id: "f1" });
-    expect(store.get().status).toBe("HTTP-скачивание недоступно. Резервный канал…");
+    expect(store.get().status).toBe(`HTTP-скачивание недоступно (${reason}). Резервный канал…`);
 
     receive("file_url", ADDRESS);
     await settle(LONG_MS);
@@ -201,11 +201,7 @@ describe("through the socket", () => {
     app.receive("file_download_complete");
     await settle();
     expect(app.record()).toMatchObject({ status: "error", error: "download_failed" });
-    expect([app.store.get().status, app.saved.length, app.cache.size]).toEqual([
-      "Ошибка файла: не удалось скачать",
-      0,
-      0,
-    ]);
+    expect([app.store.get().status, app.saved.length, app.cache.size]).toEqual(["Ошибка файла: download_failed", 0, 0]);
 
     app.store.set({ conn: "connected" });
     await app.files.fileDownloadActions.beginDownload("f1");
@@ -218,8 +214,8 @@ describe("the gateway's refusals", () => {
 
   test.each([
     [60, { reason: "not_found" }, "offering", "Ожидаем файл от отправителя", 2],
-    [7200, { reason: "not_found" }, "error", "Ошибка файла: не найдено", 1],
-    [60, { reason: "blocked", peer: "7" }, "error", "Ошибка файла: не удалось скачать", 1],
+    [7200, { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
+    [60, { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
   ] as const)("a file sent %i seconds ago, told %j", async (age, error, after, status, requests) => {
     const { files, store, receive, record, requested } = fileRuntime({ conversations: { [PEER_KEY]: [sentAgo(age)] } });
     files.fileGet.enqueue("f1");
@@ -252,7 +248,7 @@ describe("the gateway's refusals", () => {
     receive("file_download_begin", REPORT);
     expect(record()?.status).toBe("downloading");
     receive("file_error", { reason: "blocked" });
-    expect([record(), store.get().status]).toMatchObject([{ status: "uploaded" }, "Ошибка файла: не удалось скачать"]);
+    expect([record(), store.get().status]).toMatchObject([{ status: "uploaded" }, "Ошибка файла: blocked"]);
   });
 });
 
@@ -305,7 +301,7 @@ test("a request that is never answered fails in sight of the user who made it", 
   expect([record()?.status, record("f2"), store.get().status]).toEqual([
     "error",
     undefined,
-    "Ошибка файла: не удалось скачать",
+    "Ошибка файла: download_failed",
   ]);
 });
 
@@ -414,7 +410,7 @@ describe("streams", () => {
 
   test.each([
     ["called off in the browser", "cancelled", "offering", "Скачивание отменено: report.pdf"],
-    ["lost with the worker", "lost", "error", "Ошибка файла: не удалось скачать"],
+    ["lost with the worker", "lost", "error", "Ошибка файла: stream_failed"],
   ] as const)("a save that is %s stops the download", async (_, outcome, after, status) => {
     let answer = () => {};
     const { store, record, end, posted, reportIncident } = await savingLarge(() =>

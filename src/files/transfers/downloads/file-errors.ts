@@ -1,5 +1,4 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { refusalText } from "../../../core/format/refusal-text";
 import type { AppState } from "../../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
@@ -50,7 +49,7 @@ export function createFileErrorHandler(options: FileErrorOptions, httpDownloadQu
     const { fileId, reason, peer, label } = readFileError(frame);
     pushDebugEvent("file.error", { fileId, reason, peer, silent: !wishes.isAsked(fileId) });
     if (!fileId) {
-      store.set({ status: `Ошибка файла: ${refusalText(reason)}` });
+      store.set({ status: `Ошибка файла: ${label}` });
       return;
     }
     // Every tab hears every error. If this tab does not want the file, the error answers another tab, or concerns an

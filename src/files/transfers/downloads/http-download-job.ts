@@ -83,7 +83,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   function fallBack(download: FileDownloadState, httpFailure: string): void {
     const { fileId } = download;
     pushDebugEvent("file.http.fallback", { fileId, reason: httpFailure, mode: "file_get" });
-    store.set({ status: "HTTP-скачивание недоступно. Резервный канал…" });
+    store.set({ status: `HTTP-скачивание недоступно (${httpFailure}). Резервный канал…` });
     downloads.open(fileId, download, "awaited");
     wishes.want(fileId, { httpFailure });
     fileGet.enqueue(fileId, { recover: true });

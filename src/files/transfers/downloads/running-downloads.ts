@@ -1,5 +1,4 @@
 import { isVideoFile } from "../../../core/format/files/file-kind";
-import { refusalText } from "../../../core/format/refusal-text";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
@@ -150,7 +149,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (direction === "in" && isFileHeld(state, fileId) && (asked || download))
       records.put(fileId, file, { status: "error", error });
     else records.restore(fileId, found);
-    if (asked) store.set({ status: `Ошибка файла: ${refusalText(error, "не удалось скачать")}` });
+    if (asked) store.set({ status: `Ошибка файла: ${error}` });
   }
 
   /** The whole file is in the stream, but only the worker sees whether the reader takes all of it. */

@@ -258,9 +258,14 @@ describe("over HTTP", () => {
     const { patches } = tusServer(() => emptyResponse(status));
     const { upload, types, store, reportIncident } = setUp();
     await upload(10, OVER_HTTP);
-    expect([patches().length, types(), store.get().status]).toEqual([5, ["offer"], "Ошибка загрузки: a.bin"]);
+    const reason = `upload_http_${status}`;
+    expect([patches().length, types(), store.get().status]).toEqual([
+      5,
+      ["offer"],
+      `Ошибка загрузки: a.bin (${reason})`,
+    ]);
     expect(reportIncident).toHaveBeenCalledWith("file_upload_failed", expect.objectContaining({ file_id: "f" }), {
-      key: `file_upload_failed:f:upload_http_${status}`,
+      key: `file_upload_failed:f:${reason}`,
       dedupeMs: 60_000,
     });
   });
@@ -293,7 +298,7 @@ describe("over HTTP", () => {
     const { offsets } = tusServer(() => void uploads.handleMessage(refusal));
     await upload(2 * PIECE, OVER_HTTP);
     expect([offsets(), types(), transfer()?.error]).toEqual([[0], ["offer"], `blocked (${PEER_ID})`]);
-    expect(store.get().status).toBe("Ошибка файла: не удалось отправить");
+    expect(store.get().status).toBe("Ошибка файла: blocked (200-000-002)");
   });
 
   test("30 seconds without a network delay an upload, and HTTP stays on", async () => {

@@ -1,5 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
-import { refusalText } from "../../../core/format/refusal-text";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -167,7 +165,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     options.updateTransferByFileId(fileId, (transfer) =>
       transfer.direction === "out" ? note(transfer, peer) : transfer,
     );
-    store.set({ status: `${label}: ${getSenderLabel(store.get(), peer)}` });
+    store.set({ status: `${label}: ${peer}` });
   }
 
   /** Answers whether the error concerns an upload that is still running here. */
@@ -179,7 +177,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     job.aborted = true;
     transports.takeAnswer(fileId, "lost");
     updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error: label }));
-    store.set({ status: `Ошибка файла: ${refusalText(reason, "не удалось отправить")}` });
+    store.set({ status: `Ошибка файла: ${label}` });
     return true;
   }
 

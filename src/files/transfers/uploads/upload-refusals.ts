@@ -1,5 +1,3 @@
-import { getChatLabel } from "../../../core/format/labels";
-import { refusalText } from "../../../core/format/refusal-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import { getPostingRefusal } from "../../../core/model/state/account/posting-rights";
@@ -30,11 +28,11 @@ const OFFER_REASONS = new Map(
 export function getUploadRefusal(state: AppState, file: File, target: ChatTarget): string | null {
   if (file.size === 0) return "Нельзя отправить пустой файл";
   const { list, refusal } = MEMBERSHIP[target.kind];
-  if (!state[list].some(({ id }) => id === target.id)) return `${refusal}: ${getChatLabel(state, target)}`;
+  if (!state[list].some(({ id }) => id === target.id)) return `${refusal}: ${target.id}`;
   return getPostingRefusal(state, target);
 }
 
 /** Why the server refused an offer. */
 export function describeFileOfferReason(reason: string): string {
-  return OFFER_REASONS.get(reason) ?? refusalText(reason);
+  return OFFER_REASONS.get(reason) ?? (reason || "ошибка");
 }

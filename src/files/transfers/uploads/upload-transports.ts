@@ -59,7 +59,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
     };
     const key = `file_upload_failed:${job.fileId}:${reason}`;
     options.reportIncident("file_upload_failed", detail, { key, dedupeMs: INCIDENT_DEDUPE_MS });
-    report(job, { status: "error", error: reason }, `Ошибка загрузки: ${job.name}`);
+    report(job, { status: "error", error: reason }, `Ошибка загрузки: ${job.name} (${reason})`);
   }
 
   /** Answers whether the file has arrived. */
@@ -96,7 +96,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
       reportHttpFailure(job, failure);
       return;
     }
-    report(job, { status: "uploading", error: null }, "HTTP-загрузка недоступна. Резервный канал…");
+    report(job, { status: "uploading", error: null }, `HTTP-загрузка недоступна (${reason}). Резервный канал…`);
     // HTTP is switched off only if the same file then gets through the socket. Otherwise the fault may lie elsewhere.
     if (await uploadViaGateway(job)) options.disableFileHttp(reason);
   }

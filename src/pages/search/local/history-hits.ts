@@ -121,8 +121,7 @@ export function findHistoryHits(
   if (!passes) return [];
   const hits = Object.entries(conversations).flatMap(([key, lines]) => {
     const address = chatAddressForKey(key);
-    // What was said in a room stays on the device when the user leaves it, but the room can't be opened any more.
-    if (!address || (address.room !== undefined && !labels.hasRoom(address.room))) return [];
+    if (!address) return [];
     const chat =
       address.peer !== undefined ? labels.searchPeerLabel(address.peer) : labels.searchRoomLabel(address.room);
     return newestMatches(lines, passes).map((message) => toHit(message, chat, labels));

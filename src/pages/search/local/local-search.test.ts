@@ -54,14 +54,11 @@ test.each([
   expect(search(query, { friends, profiles }).contacts.map(({ title, score }) => `${title} ${score}`)).toEqual(ranked);
 });
 
-test("a room is found by its handle, which never becomes its title, and a hit in it names the sender, unless the user has left", () => {
+test("a room is found by its handle, which never becomes its title, and a hit in it names the sender", () => {
   const { boards, history } = search("news", {
     friends: [friend(PEER_ID, "Борис")],
     boards: [room("b-1", null, "news")],
-    conversations: {
-      "room:b-1": [incoming(1, { text: `news${"!".repeat(200)}` })],
-      "room:left": [incoming(2, { text: "news" })],
-    },
+    conversations: { "room:b-1": [incoming(1, { text: `news${"!".repeat(200)}` })] },
   });
   expect(boards).toMatchObject([{ title: "b-1", sub: "@news" }]);
   expect(history).toMatchObject([{ target: { kind: "board" }, sub: `От: Борис · news${"!".repeat(135)}…` }]);

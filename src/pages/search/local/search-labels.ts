@@ -48,9 +48,7 @@ export function createSearchLabels({ friends, profiles, groups, boards }: Direct
     return { target: { kind, id }, name, handle, title, sub: subLine(title, handle, id), online: false };
   }
 
-  const hasRoom = (id: string) => rooms.group.has(id) || rooms.board.has(id);
-
-  return { searchPeerLabel, searchRoomLabel, hasRoom };
+  return { searchPeerLabel, searchRoomLabel };
 }
 
 export type SearchLabels = ReturnType<typeof createSearchLabels>;

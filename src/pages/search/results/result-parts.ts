@@ -16,16 +16,12 @@ export function buildResultRow(classes: string, content: readonly Node[], onClic
   return { item: buildElement("div", { class: "result-item" }, [row]), row };
 }
 
-export function buildChatTexts(title: string, sub: string): HTMLElement {
+export function buildChatSummary({ target, title, sub }: { target: ChatTarget; title: string; sub: string }): Node[] {
   const texts: Child[] = [
     buildElement("span", { class: "row-title" }, [title]),
     sub !== "" && buildElement("span", { class: "row-sub" }, [sub]),
   ];
-  return buildElement("span", { class: "row-main" }, texts);
-}
-
-export function buildChatSummary({ target, title, sub }: { target: ChatTarget; title: string; sub: string }): Node[] {
-  return [renderAvatar(target.kind, target.id), buildChatTexts(title, sub)];
+  return [renderAvatar(target.kind, target.id), buildElement("span", { class: "row-main" }, texts)];
 }
 
 export function buildMark(classes: string, glyph: string): HTMLElement {

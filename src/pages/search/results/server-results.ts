@@ -1,4 +1,3 @@
-import { getSenderLabel } from "../../../core/format/labels";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { UserSearchResult } from "../../../core/model/directory";
 import { findRoom } from "../../../core/model/state/account/rooms";
@@ -12,8 +11,6 @@ export interface ServerResultClass {
   result: UserSearchResult;
   key: string;
   target: ChatTarget;
-  /** The id itself, until the name is known. */
-  name: string;
   canOpen: boolean;
   pendingIn: boolean;
   pendingOut: boolean;
@@ -63,8 +60,7 @@ export function createServerClassifier() {
     const canOpen = kind === "dm" ? isFriend(state, result) : findRoom(state, kind, id) !== undefined;
     const pendingIn = state.pendingIn.includes(id);
     const pendingOut = state.pendingOut.includes(id);
-    const name = kind === "dm" ? getSenderLabel(state, id) : id;
-    const hit = { result, key: serverResultKey(target), target, name, canOpen, pendingIn, pendingOut };
+    const hit = { result, key: serverResultKey(target), target, canOpen, pendingIn, pendingOut };
     // Users look for themselves too, to see what others find.
     return { ...hit, obstacle: id === state.selfId ? null : obstacleOf(hit) };
   };

@@ -5,7 +5,6 @@ import { createElementCache, setDisabled } from "../../../core/dom/reconcile";
 import { joinDetails } from "../../../core/format/details";
 import type { SearchPageOptions } from "../search-options";
 import {
-  buildChatTexts,
   buildMark,
   buildNote,
   buildPresenceDot,
@@ -16,14 +15,14 @@ import {
 } from "./result-parts";
 import { SERVER_REQUESTS, type ServerResultClass } from "./server-results";
 
-function buildRowContent({ target: { kind, id }, name, result, canOpen }: ServerResultClass): Node[] {
+function buildRowContent({ target: { kind, id }, result, canOpen }: ServerResultClass): Node[] {
   const avatar = renderAvatar(kind, id);
   if (kind !== "dm") return [buildMark("row-prefix", "#"), avatar, buildElement("span", { class: "row-label" }, [id])];
   return [
     buildMark("row-star", canOpen ? "★" : " "),
     avatar,
     buildPresenceDot(result.online ?? false),
-    name === id ? buildElement("span", { class: "row-id" }, [id]) : buildChatTexts(name, `ID: ${id}`),
+    buildElement("span", { class: "row-id" }, [id]),
   ];
 }
 
@@ -59,7 +58,7 @@ export function createServerSection(options: SearchPageOptions, onHitClick: (hit
     avatarsRev: number,
   ) {
     const items = hits.map((hit) => {
-      const inputs = [hit.name, hit.result.online, hit.canOpen, hit.pendingIn, hit.pendingOut, avatarsRev];
+      const inputs = [hit.result.online, hit.canOpen, hit.pendingIn, hit.pendingOut, avatarsRev];
       const { item, row } = rows.get(hit.key, inputs, () => renderServerSearchRow(hit));
       setDisabled(row, !hit.canOpen && !selected);
       markSelected(row, selected?.includes(hit) ?? null);
