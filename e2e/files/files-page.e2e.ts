@@ -16,7 +16,7 @@ test("a file is sent from the page, and the other side saves it", async ({ anna,
     .locator(".page-files input[type=file]")
     .setInputFiles({ name: "a.zip", mimeType: "application/zip", buffer });
   await expect(sender.locator(".files-pick")).toHaveText("a.zip · 2.0 MB");
-  await sender.getByLabel("Адресат").selectOption("Борис @boris");
+  await sender.getByLabel("Адресат").selectOption(boris.id);
   await sender.locator(".page-files").getByRole("button", { name: "Отправить" }).click();
   await sender.getByRole("dialog").getByRole("button", { name: "Отправить" }).click();
 
