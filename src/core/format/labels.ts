@@ -2,7 +2,7 @@ import type { AppState } from "../model/app-state";
 import type { ChatTarget } from "../model/chat-target";
 import type { FriendEntry } from "../model/directory";
 import { findFriend } from "../model/state/account/contacts";
-import { findRoom, getRoomName } from "../model/state/account/rooms";
+import { findRoom } from "../model/state/account/rooms";
 import { memoizeLast } from "../same-inputs";
 
 type OptionalText = string | null | undefined;
@@ -31,11 +31,6 @@ export function getSenderLabel(state: Pick<AppState, "profiles" | "friends">, us
   const profile = state.profiles[userId];
   if (profile) return formatDisplayLabel(profile.display_name, profile.handle, userId);
   return friendLabels(state.friends).get(userId) ?? userId;
-}
-
-/** How the status line names a chat. */
-export function getChatLabel(state: AppState, { kind, id }: ChatTarget): string {
-  return kind === "dm" ? getSenderLabel(state, id) : getRoomName(state, kind, id);
 }
 
 export function getUserHandleLabel(state: AppState, userId: string): string {
