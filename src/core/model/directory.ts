@@ -37,9 +37,9 @@ export interface BoardRecord {
   name: string | null;
   owner_id: string | null;
   handle: string | null;
-  description: string | null;
-  rules: string | null;
-  /** Absent until the server has told them. */
+  /** These are absent until the server has told them. */
+  description?: string | null;
+  rules?: string | null;
   members?: string[];
 }
 

@@ -27,27 +27,25 @@ function createRoomText(kind: RoomKind, name: keyof typeof FIELDS) {
     placeholder,
   });
   const roomChanged = createChangeDetector();
-  /** The saved value that the field was last filled with. */
+  /** What the room says as far as the field knows. */
   let baseline = "";
+
+  const typed = () => normalizeLineBreaks(field.value);
+  const isEdited = () => typed() !== normalizeLineBreaks(baseline);
 
   function update({ id, room, isOwner }: RoomView): void {
     const saved = room?.[name] ?? "";
-    if (roomChanged(id) || (saved !== baseline && document.activeElement !== field)) {
-      baseline = saved;
-      field.value = saved;
-    }
+    // The focus alone protects no field: it may have come before the text that the field is to show.
+    if (roomChanged(id) || (saved !== baseline && !isEdited())) field.value = saved;
+    baseline = saved;
+    // Both texts are saved together, and would replace what has not come yet.
+    field.readOnly = room?.description === undefined || room.rules === undefined;
     setText(text, saved || missing);
     setHidden(text, isOwner);
     setHidden(field, !isOwner);
   }
 
-  const typed = () => normalizeLineBreaks(field.value);
-  return {
-    root: buildFact(label, text, field),
-    update,
-    typed,
-    isEdited: () => typed() !== normalizeLineBreaks(baseline),
-  };
+  return { root: buildFact(label, text, field), update, typed, isEdited };
 }
 
 export function createAboutCard(

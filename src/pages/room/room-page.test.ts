@@ -66,13 +66,14 @@ test("without a room nothing can be pressed", () => {
   expect(texts(".profile-name, .profile-handle")).toEqual(["—", "Ссылка не задана"]);
 });
 
-test("the server's texts replace only the field that is not being typed in, and another room replaces both", () => {
+test("the server's texts replace only a field without an edit, and another room replaces both", () => {
   const { store, field, type, button, calls } = open({ groups: [room("r", { description: "старое" })] });
   type("group-description", " старое\n");
   expect([button("Сохранить").disabled, hasUnsavedForm()]).toEqual([true, false]);
 
   type("group-description", "моё ");
   expect(hasUnsavedForm()).toBe(true);
+  field("group-rules").focus();
   store.set({ groups: [room("r", { description: "чужое", rules: "тишина" }), room("other")] });
   button("Сохранить").click();
   expect(calls).toEqual([["onInfoSave", "group", "r", "моё", "тишина"]]);
@@ -80,6 +81,15 @@ test("the server's texts replace only the field that is not being typed in, and 
   store.set({ groupViewId: "other" });
   expect([field("group-description").value, field("group-rules").value]).toEqual(["", ""]);
   expect(hasUnsavedForm()).toBe(false);
+});
+
+test("nothing can be written over the texts of a room before they have come", () => {
+  const { store, field } = open({ groups: [room("r", { description: undefined })] });
+  const areReadOnly = () =>
+    ["group-description", "group-rules"].map((id) => (field(id) as { readOnly: boolean }).readOnly);
+  expect(areReadOnly()).toEqual([true, true]);
+  store.set({ groups: [room("r")] });
+  expect(areReadOnly()).toEqual([false, false]);
 });
 
 test("a row stays the same element while the roster changes around it", () => {

@@ -107,18 +107,20 @@ test("hiding the page flushes and stops the presence tick; showing it ticks at o
 });
 
 test.each([
-  [SELF_ID, { input: "draft", page: "files", selected: { kind: "dm", id: PEER_ID } }],
-  ["other", { input: "", page: "main", selected: null }],
+  [SELF_ID, { input: "draft", page: "files", selected: { kind: "dm", id: PEER_ID }, profileDraftStatus: "typed" }],
+  ["other", { input: "", page: "main", selected: null, profileDraftStatus: "" }],
 ])("what a reload carries over is kept only for its owner: %s signs in", (selfId, expected) => {
   const editing = { key: PEER_KEY, id: 1, prevDraft: "draft" };
-  restartStateFeature.save(signedInState({ input: "edited", editing, page: "files" }));
+  const profiles = { [SELF_ID]: { id: SELF_ID, bio: "saved" } };
+  const form = { profiles, profileDraftBio: "saved", profileDraftStatus: "typed" };
+  restartStateFeature.save(signedInState({ input: "edited", editing, page: "files", ...form }));
   const store = testStore({ authRememberedId: SELF_ID });
   const setComposerText = vi.fn();
   applyRestartState(store, setComposerText);
   expect(sessionStorage.getItem("tolvira_restart_state_v1")).toBeNull();
 
   store.set({ selfId, authed: true });
-  expect(store.get()).toMatchObject({ ...expected, editing: null });
+  expect(store.get()).toMatchObject({ ...expected, editing: null, profileDraftBio: "" });
   expect(setComposerText).toHaveBeenLastCalledWith(expected.input);
 });
 

@@ -1,5 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey, normalizeChatTarget } from "../../core/model/chat-target";
+import { getFieldsAsIn, getOwnProfile, PROFILE_DRAFTS } from "../../core/model/state/account/own-profile";
 import { applyNavigation } from "../../core/model/state/navigation";
 import { tabStorage } from "../../core/platform/storage";
 import { RESTART_STATE_KEY } from "../../core/platform/updates/reload";
@@ -38,7 +39,10 @@ function save(state: AppState): void {
   const { editing, selected } = state;
   // An edit does not survive the reload, and its text must not turn into a new message.
   const input = selected && editing?.key === conversationKey(selected) ? editing.prevDraft : state.input;
-  tabStorage.setJson(RESTART_STATE_KEY, { v: VERSION, ...readSnapshot({ ...state, input }) });
+  // What the profile says already would be taken for an edit after the reload, when the profile is not known yet.
+  const savedFields = getFieldsAsIn(getOwnProfile(state), state).map((field) => [PROFILE_DRAFTS[field], ""]);
+  const typed = { ...state, input, ...Object.fromEntries(savedFields) };
+  tabStorage.setJson(RESTART_STATE_KEY, { v: VERSION, ...readSnapshot(typed) });
 }
 
 function consume(): RestartSnapshot | null {

@@ -81,15 +81,21 @@ test("an update changes only the fields that it names", () => {
   expect(store.get().profiles[PEER_ID]).toMatchObject({ display_name: "Боря", handle: null, bio: "Инженер" });
 });
 
-test("the own profile leaves an edit in progress alone until it is saved", () => {
-  const { store, receive } = signedIn({ page: "profile" });
+test("the server's answers leave an edit of the own profile alone until they say the same", () => {
+  const { store, receive } = signedIn();
   receive({ type: "profile", id: SELF_ID, display_name: "Анна" });
   store.set({ profileDraftDisplayName: "Анн" });
   receive({ type: "profile", id: SELF_ID, display_name: "Аня", bio: "Дизайнер" });
   expect(store.get()).toMatchObject({ profileDraftDisplayName: "Анн", profileDraftBio: "Дизайнер" });
 
-  receive({ type: "profile_set_result", ok: true, display_name: "Аня" });
-  expect(store.get()).toMatchObject({ profileDraftDisplayName: "Аня", status: "Профиль сохранён" });
+  store.set({ profileDraftHandle: "Anna " });
+  receive({ type: "profile_set_result", ok: true, display_name: "Аня", handle: "@anna" });
+  expect(store.get()).toMatchObject({
+    profileDraftDisplayName: "Анн",
+    profileDraftHandle: "@anna",
+    profileDraftBio: "",
+    status: "Профиль сохранён",
+  });
 });
 
 test("a refused upload gives way to the image that the server still has", () => {

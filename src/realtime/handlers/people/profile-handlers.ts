@@ -2,14 +2,16 @@ import { asLongTextOrNull, asNameOrNull } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { getOwnProfile } from "../../../core/model/state/account/own-profile";
+import {
+  getFieldsAsIn,
+  getOwnProfile,
+  PROFILE_DRAFTS,
+  PROFILE_FIELDS,
+} from "../../../core/model/state/account/own-profile";
 import { asText, asTextOrNull } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
 import { readAvatarFields, reconcileStoredAvatar, upsertProfile, withAvatarsRedrawn } from "./profiles";
-
-const EDITABLE_FIELDS = ["display_name", "handle", "bio", "status"] as const;
-type EditableField = (typeof EDITABLE_FIELDS)[number];
 
 const FIELD_READERS = {
   display_name: asNameOrNull,
@@ -17,13 +19,6 @@ const FIELD_READERS = {
   bio: asLongTextOrNull,
   status: asLongTextOrNull,
 };
-
-const DRAFT_KEYS = {
-  display_name: "profileDraftDisplayName",
-  handle: "profileDraftHandle",
-  bio: "profileDraftBio",
-  status: "profileDraftStatus",
-} as const;
 
 const SAVE_REFUSALS = {
   handle_taken: "Этот @handle уже занят",
@@ -45,11 +40,7 @@ export const profileHandlers = {
       client_web_version: asTextOrNull(frame.client_web_version),
     };
     followAvatar(id, frame, context);
-    context.patch((state) => {
-      const next = upsertProfile(state, profile);
-      if (id !== state.selfId) return next;
-      return withProfileDrafts(next, profile, isEditingProfile(state) ? uneditedFields(state) : EDITABLE_FIELDS);
-    });
+    context.patch((state) => upsertProfile(withProfileDrafts(state, profile), profile));
   },
 
   profile_updated(frame, context) {
@@ -58,16 +49,7 @@ export const profileHandlers = {
     const avatarChecked = frame.avatar_rev !== undefined;
     if (avatarChecked && frame.avatar_mime !== undefined) followAvatar(id, frame, context);
     const changes = readChangedFields(id, frame);
-    context.patch((state) => {
-      const next = upsertProfile(state, changes, { avatarChecked });
-      if (id !== state.selfId) return next;
-      // Drafts that lagged behind an edit made on another device would undo it with the next save.
-      return withProfileDrafts(
-        next,
-        changes,
-        uneditedFields(state).filter((field) => field in changes),
-      );
-    });
+    context.patch((state) => upsertProfile(withProfileDrafts(state, changes), changes, { avatarChecked }));
   },
 
   profile_set_result: onResult("Не удалось сохранить профиль", applySavedProfile, SAVE_REFUSALS),
@@ -75,14 +57,14 @@ export const profileHandlers = {
 
 function readEditableFields(id: string, frame: GatewayMessage): UserProfile {
   const profile: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS) profile[field] = FIELD_READERS[field](frame[field]);
+  for (const field of PROFILE_FIELDS) profile[field] = FIELD_READERS[field](frame[field]);
   return profile;
 }
 
 function readChangedFields(id: string, frame: GatewayMessage): UserProfile {
   const { avatar_rev, avatar_mime } = readAvatarFields(frame);
   const changes: UserProfile = { id };
-  for (const field of EDITABLE_FIELDS)
+  for (const field of PROFILE_FIELDS)
     if (frame[field] !== undefined) changes[field] = FIELD_READERS[field](frame[field]);
   if (frame.avatar_rev !== undefined) changes.avatar_rev = avatar_rev;
   if (frame.avatar_mime !== undefined) changes.avatar_mime = avatar_mime;
@@ -95,19 +77,15 @@ function followAvatar(id: string, frame: GatewayMessage, { state, send, patch }:
   if (isKept && reconcileStoredAvatar(id, readAvatarFields(frame), send)) patch(withAvatarsRedrawn);
 }
 
-function isEditingProfile(state: AppState): boolean {
-  return state.page === "profile" && EDITABLE_FIELDS.some((field) => state[DRAFT_KEYS[field]]);
-}
-
-/** The fields whose drafts still say what the profile on hand says. */
-function uneditedFields(state: AppState): EditableField[] {
-  const known = getOwnProfile(state);
-  return EDITABLE_FIELDS.filter((field) => state[DRAFT_KEYS[field]] === (known?.[field] ?? ""));
-}
-
-function withProfileDrafts(state: AppState, profile: UserProfile, fields: readonly EditableField[]): AppState {
+/**
+ * What the user has typed since the last known profile stays. The other fields follow the server: left behind, they
+ * would undo an edit made on another device with the next save.
+ */
+function withProfileDrafts(state: AppState, profile: UserProfile): AppState {
+  if (profile.id !== state.selfId) return state;
   const next = { ...state };
-  for (const field of fields) next[DRAFT_KEYS[field]] = profile[field] ?? "";
+  for (const field of [...getFieldsAsIn(getOwnProfile(state), state), ...getFieldsAsIn(profile, state)])
+    if (field in profile) next[PROFILE_DRAFTS[field]] = profile[field] ?? "";
   return next;
 }
 
@@ -116,6 +94,6 @@ function applySavedProfile(frame: GatewayMessage, { patch }: FrameContext): void
     const next = { ...state, status: "Профиль сохранён" };
     if (!state.selfId) return next;
     const profile = readEditableFields(state.selfId, frame);
-    return withProfileDrafts(upsertProfile(next, profile), profile, EDITABLE_FIELDS);
+    return upsertProfile(withProfileDrafts(next, profile), profile);
   });
 }

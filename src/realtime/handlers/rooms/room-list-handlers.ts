@@ -70,13 +70,17 @@ function applyRecord(kind: RoomKind): FrameHandler {
   };
 }
 
-/** This answer is complete: a list that it leaves out is empty, not unknown. */
+/** This answer is complete: what it leaves out and nothing else has told is empty, not unknown. */
 function applyFullRecord(kind: RoomKind): FrameHandler {
   return (frame, { patch }) => {
     const record = asRecord(frame[kind]);
     const id = asText(record.id) || asText(frame[`${kind}_id`]);
     const lists = { members: asTextList(record.members), post_banned: asTextList(record.post_banned) };
-    if (id) patch((state) => mergeRoom(state, kind, { ...record, id, ...lists }));
+    if (!id) return;
+    patch((state) => {
+      const { description = null, rules = null } = findRoom(state, kind, id) ?? {};
+      return mergeRoom(state, kind, { description, rules, ...record, id, ...lists });
+    });
   };
 }
 

@@ -7,7 +7,7 @@ import { asText, asTextList, type UnknownRecord } from "../../../core/readers";
 /** The record without its member lists. What the server leaves out is taken from the known record. */
 export function readRoomDetails(record: UnknownRecord, known?: RoomRecord): RoomRecord {
   const clearable = (field: "description" | "rules") =>
-    field in record ? asLongTextOrNull(record[field]) : (known?.[field] ?? null);
+    field in record ? asLongTextOrNull(record[field]) : known?.[field];
   return {
     id: asText(record.id),
     name: asNameOrNull(record.name ?? known?.name),

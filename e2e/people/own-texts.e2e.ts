@@ -1,0 +1,81 @@
+import { expect, type Page } from "@playwright/test";
+import { openChat } from "../support/chat";
+import { test } from "../support/fixture";
+import { statusLine } from "../support/locators";
+import { openPage } from "../support/pages";
+import { openTab } from "../support/sign-in";
+
+const save = (page: Page) => page.locator(".page").getByRole("button", { name: "Сохранить", exact: true });
+
+test("a saved profile takes nothing from what is typed since, here or in another tab", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna);
+  const other = await openTab(page, anna);
+  for (const tab of [page, other]) await openPage(tab, "F2", "Профиль");
+  await other.getByLabel("Статус").fill("В отпуске");
+  await other.getByLabel("Имя").click();
+
+  await page.bringToFront();
+  await page.getByLabel("Логин (@name)").fill("anna_p");
+  const answer = gateway.holdReplies("profile_set_result", anna);
+  await save(page).click();
+  await gateway.waitFor("profile_set", anna);
+  await page.getByLabel("О себе").fill("Рисую карты");
+  await page.getByLabel("Имя").click();
+  answer();
+  await expect(page.getByLabel("Логин (@name)")).toHaveValue("@anna_p");
+  await expect(page.getByLabel("О себе")).toHaveValue("Рисую карты");
+  await expect(other.getByLabel("Логин (@name)")).toHaveValue("@anna_p");
+  await expect(other.getByLabel("Статус")).toHaveValue("В отпуске");
+
+  // The profile comes anew with every sign-in, whatever is on the screen.
+  await openChat(page, boris);
+  const asked = gateway.received("profile_get", anna).length;
+  gateway.dropSockets(anna);
+  await expect.poll(() => gateway.received("profile_get", anna).length).toBeGreaterThan(asked);
+  await openPage(page, "F2", "Профиль");
+  await expect(page.getByLabel("О себе")).toHaveValue("Рисую карты");
+});
+
+test("a saved description takes nothing from what is typed since, and no rules are saved before it is known", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna, boris]);
+  group.description = "Дом у реки";
+  seed.message(boris, group, "Привет");
+  gateway.holdReplies("groups", anna);
+  const tellDetails = gateway.holdReplies("group_info_result", anna);
+  const page = await openAs(anna);
+  gateway.push(anna, { type: "group_added", group: { id: group.id, name: "Дача", owner_id: anna.id } });
+  await openChat(page, group);
+  await page.locator(".chat-info-btn").click();
+  const description = page.getByLabel("Описание");
+  const rules = page.getByLabel("Правила");
+  await rules.click();
+  await page.keyboard.type("Тихо");
+  await expect(save(page)).toBeDisabled();
+  tellDetails();
+  await expect(description).toHaveValue("Дом у реки");
+
+  await rules.fill("Тихо после десяти");
+  const answer = gateway.holdReplies("group_set_info_result", anna);
+  await save(page).click();
+  await gateway.waitFor("group_set_info", anna);
+  await description.fill("Дом у самой реки");
+  await rules.click();
+  answer();
+  await expect(statusLine(page)).toHaveText("Информация чата обновлена");
+  await expect(description).toHaveValue("Дом у самой реки");
+  await save(page).click();
+  await expect.poll(() => [group.description, group.rules]).toEqual(["Дом у самой реки", "Тихо после десяти"]);
+});
