@@ -40,10 +40,9 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
   return { ...options, offers, receive };
 }
 
-test("an offer into the open chat is shown once, silently accepted, and its message reported as delivered", () => {
+test("an offer into the open chat is shown once and silently accepted", () => {
   const { store, send, receive, showToast, wishes } = setUp();
   receive({ text: "look" });
-  const answers = send.mock.calls.splice(0);
   receive({ text: "look" });
   expect(store.get()).toMatchObject({
     conversations: { [PEER_KEY]: [{ id: 7, text: "look", attachment: { fileId: "f", name: "a.pdf" } }] },
@@ -51,9 +50,7 @@ test("an offer into the open chat is shown once, silently accepted, and its mess
     fileOffersIn: [],
     status: "",
   });
-  const delivered = [{ type: "message_delivered_to_device", peer: PEER_ID, id: 7 }];
-  expect(answers).toEqual([delivered, [{ type: "file_accept", file_id: "f", transport: "http" }]]);
-  expect(send.mock.calls).toEqual([delivered]);
+  expect(send.mock.calls).toEqual([[{ type: "file_accept", file_id: "f", transport: "http" }]]);
   expect(wishes.isAsked("f")).toBe(false);
   expect(showToast).not.toHaveBeenCalled();
 });

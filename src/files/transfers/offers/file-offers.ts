@@ -19,7 +19,6 @@ import type { Store } from "../../../core/store";
 import { mergeConversations } from "../../../persistence/messages/merge-messages";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLastingTransfer } from "../../../persistence/stores/lasting-transfers";
-import { confirmArrival } from "../../../realtime/handlers/messages/new-message";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
@@ -157,7 +156,6 @@ export function createFileOffersFeature(options: FileOffersOptions) {
       conversations: mergeConversations(state.conversations, { [chatKey]: [message] }),
     }));
 
-    confirmArrival(message, store.get(), send);
     announceFileOffer(store.get(), offer, chatKey, options.showToast);
     acceptOrList(offer);
   }

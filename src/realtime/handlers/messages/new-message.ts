@@ -24,7 +24,7 @@ export const newMessageHandlers = {
 } satisfies FrameHandlers;
 
 /** Every tab hears the message, but it has reached the device only once. */
-export function confirmArrival({ kind, room, from, id }: ChatMessage, { netLeader }: AppState, send: Send): void {
+function confirmArrival({ kind, room, from, id }: ChatMessage, { netLeader }: AppState, send: Send): void {
   if (kind !== "in" || room || !id || !netLeader) return;
   send({ type: "message_delivered_to_device", peer: from, id: Math.trunc(id) });
 }
