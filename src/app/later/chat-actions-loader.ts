@@ -37,7 +37,7 @@ export function createChatSurfaceDeferredLoader(app: AppContext) {
 /** Voice notes that are not on the device, inline videos and the way into the file viewer. */
 export function createChatSurfaceMediaLoader({ store, showToast, features }: AppContext) {
   async function fetchActions() {
-    const [{ createChatSurfaceMediaActions }, { buildFileViewerModalState }] = await Promise.all([
+    const [{ createChatSurfaceMediaActions }, { withViewer }] = await Promise.all([
       import("../../chat/actions/media-actions"),
       import("../../files/viewer/viewer-record"),
     ]);
@@ -45,7 +45,7 @@ export function createChatSurfaceMediaLoader({ store, showToast, features }: App
       store,
       showToast,
       fileViewer: {
-        buildModalState: (content) => buildFileViewerModalState(store.get(), content),
+        show: (content) => store.set((state) => withViewer(state, content)),
         openFromMessageIndex: features.fileViewer.openFromMessageIndex,
       },
       tryOpenFileViewerFromCache: features.fileViewerCacheFeature.tryOpenFileViewerFromCache,

@@ -1,4 +1,5 @@
 import { CHAT_SEARCH_FILTERS, type ChatSearchFilter } from "../../core/model/chat-view";
+import { withDialog } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import { copyText } from "../../core/platform/clipboard";
 import { type PinnedMessagesUiActions, selectedPins } from "../pins/pinned-actions";
@@ -53,7 +54,7 @@ function createPinnedBarActions(options: DeferredActionOptions, jumpTo: (key: st
     "chat-pinned-list"(button: HTMLElement): void {
       const state = store.get();
       const payload = buildPinnedListMenu(state, getSelectedChatKey(state), button);
-      if (payload) store.set({ modal: { kind: "context_menu", payload } });
+      if (payload) store.set((state) => withDialog(state, { kind: "context_menu", payload }));
     },
     "chat-pinned-jump"(): void {
       const pins = bar.jumpToActiveForSelected() ? null : selectedPins(store.get());

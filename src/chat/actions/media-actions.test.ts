@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { type Attributes, buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
-import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import { signedInStore } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
 import { PEER_ID, PEER_KEY } from "../../testing/messages";
@@ -19,18 +18,7 @@ function mediaActions(state: Partial<AppState> = {}) {
         done.push(`line ${chatKey} ${msgIdx}`);
         return msgIdx === 0;
       },
-      buildModalState(content): FileViewerModal {
-        done.push(`view ${content.url}`);
-        return {
-          kind: "file_viewer",
-          ...content,
-          fileId: undefined,
-          autoplay: undefined,
-          prevIdx: null,
-          nextIdx: null,
-          openedAtMs: 0,
-        };
-      },
+      show: ({ url }) => done.push(`view ${url}`),
     },
     tryOpenFileViewerFromCache: async (fileId) => fileId === "cached",
     setPendingFileViewer: ({ fileId }) => done.push(`await ${fileId}`),

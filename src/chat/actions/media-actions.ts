@@ -1,7 +1,6 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { isVideoFile } from "../../core/format/files/file-kind";
 import { requireConnected, requireConnectedAndAuthed, requireThat } from "../../core/guards";
-import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import { UNNAMED_FILE } from "../../core/model/files";
 import { canAskServer } from "../../core/model/state/account/online";
 import { SIGN_IN_FIRST } from "../../core/model/state/dialogs";
@@ -41,7 +40,7 @@ interface MediaActionOptions {
   store: Store;
   showToast: ShowToast;
   fileViewer: {
-    buildModalState: (content: LoneFile & { fileId: string | null; url: string; autoplay: boolean }) => FileViewerModal;
+    show: (content: LoneFile & { fileId: string | null; url: string; autoplay: boolean }) => void;
     openFromMessageIndex: (chatKey: string, msgIdx: number, preview: Preview) => Promise<boolean>;
   };
   tryOpenFileViewerFromCache: (fileId: string, file: LoneFile) => Promise<boolean>;
@@ -117,7 +116,7 @@ export function createChatSurfaceMediaActions(options: MediaActionOptions) {
     const source = url ?? transfer?.url;
     if (source) {
       const known = { size: file.size || (transfer?.size ?? 0), mime: file.mime ?? transfer?.mime ?? null };
-      store.set({ modal: fileViewer.buildModalState({ ...file, ...known, fileId, url: source, autoplay }) });
+      fileViewer.show({ ...file, ...known, fileId, url: source, autoplay });
       return;
     }
     if (!fileId || (await options.tryOpenFileViewerFromCache(fileId, file))) return;

@@ -1,6 +1,7 @@
 import { requireConnectedAndAuthed, requireSent } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { reactionAfterPick, serverMessageId } from "../../core/model/message";
+import { withDialog } from "../../core/model/state/dialogs";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import type { ReactionTarget } from "../emoji/emoji-popover";
@@ -47,7 +48,8 @@ export function createReactionActions({ store, send, closeModal, openEmojiPopove
     },
     "msg-react-more"(_: HTMLElement, clicked: MessageTarget | null): void {
       const target = targetOfLine(clicked);
-      if (target) store.set({ modal: { kind: "reactions", chatKey: target.key, msgId: target.msgId } });
+      if (!target) return;
+      store.set((state) => withDialog(state, { kind: "reactions", chatKey: target.key, msgId: target.msgId }));
     },
   };
 }

@@ -3,6 +3,7 @@ import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-st
 import type { CallFrame } from "../../core/model/frames/call-frames";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { withDialogChanged, withoutDialog } from "../../core/model/state/dialogs";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
@@ -49,12 +50,17 @@ export function createCallContext(options: CallsOptions) {
   function closeCall(callId: string): void {
     if (!shownCallWithId(callId)) return;
     const isOffer = store.get().toast?.actions.some(({ id }) => id === acceptActionId(callId));
-    store.set({ modal: null, ...(isOffer && { toast: null }) });
+    store.set((state) => ({ ...withoutDialog(state), ...(isOffer && { toast: null }) }));
+  }
+
+  function enterPhase(call: CallModalState, phase: CallModalState["phase"], status = store.get().status): void {
+    store.set((state) => ({ ...withDialogChanged(state, call, { phase, phaseAt: Date.now() }), status }));
   }
 
   return {
     ...options,
     signal,
+    enterPhase,
     shownCall,
     shownCallWithId,
     closeCall,

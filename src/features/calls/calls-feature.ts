@@ -1,6 +1,7 @@
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import { isCallMessageType } from "../../core/model/frames/call-frames";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { withoutDialog } from "../../core/model/state/dialogs";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
 import { type CallsOptions, createCallContext, isOffered } from "./call-context";
@@ -32,11 +33,10 @@ export function createCallsFeature(options: CallsOptions) {
   function followState(call: CallModalState, state: string): void {
     if (state === "ended") context.closeCall(call.callId);
     // Late news of the ringing would end the meeting that the call is in by now.
-    if (state === "ringing" && call.phase !== "active")
-      store.set({ modal: { ...call, phase: "ringing", phaseAt: Date.now() } });
+    if (state === "ringing" && call.phase !== "active") context.enterPhase(call, "ringing");
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
-      store.set({ modal: { ...call, phase: "active", phaseAt: Date.now() }, status: "В звонке" });
+      context.enterPhase(call, "active", "В звонке");
     } else if (!call.room) {
       // Answered on another device. A group call can still be joined, so it rings on.
       context.closeCall(call.callId);
@@ -76,7 +76,9 @@ export function createCallsFeature(options: CallsOptions) {
 
   function closeCallModal(): void {
     const call = context.shownCall();
-    if (call) store.set({ status: hangUp(call), modal: null });
+    if (!call) return;
+    const status = hangUp(call);
+    store.set((state) => ({ ...withoutDialog(state), status }));
   }
 
   // A dialog that comes late, as after a file picker, takes the call's window; the other side must not wait on.

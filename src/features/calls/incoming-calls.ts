@@ -2,6 +2,7 @@ import { formatSenderLabel, formatTargetLabel } from "../../core/format/labels";
 import { NO_CONNECTION } from "../../core/guards";
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { withDialog } from "../../core/model/state/dialogs";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { openUrlInNewTab } from "../../core/platform/network/open-url";
 import { asRecord, asText } from "../../core/readers";
@@ -51,7 +52,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       phaseAt: Date.now(),
     };
     if (!shown) ring(call);
-    else if (shown.callId === callId) store.set({ modal: call });
+    else if (shown.callId === callId) store.set((state) => withDialog(state, call));
     else signal("call_reject", callId);
   }
 
@@ -62,7 +63,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       rejectUnconfigured(callId);
       return;
     }
-    store.set({ modal: call, status: title });
+    store.set((state) => ({ ...withDialog(state, call), status: title }));
     if (!tabNotifier.shouldShowToast(`call_invite_toast:${callId}`)) return;
     const actions = [
       { id: acceptActionId(callId), label: "Принять", primary: true, onClick: () => void acceptCall(callId) },
@@ -101,7 +102,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     accepted = { callId, here: true };
     otherTabs.post({ userId: store.get().selfId, callId });
     if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
-    store.set({ modal: { ...call, phase: "active", phaseAt: Date.now() }, status: "Звонок…" });
+    context.enterPhase(call, "active", "Звонок…");
   }
 
   /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */

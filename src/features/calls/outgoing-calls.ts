@@ -5,6 +5,7 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { canAskServer } from "../../core/model/state/account/online";
+import { withDialog, withoutDialog } from "../../core/model/state/dialogs";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";
 import { createAbandonedCreations } from "./abandoned-creations";
@@ -68,7 +69,7 @@ export function createOutgoingCalls(context: CallContext) {
     const localId = newCallLocalId();
     pendingCallLocalId = localId;
     const details = { callId: "", roomName: "", mode, ...(kind === "dm" ? { to: id } : { room: id }) };
-    store.set({ modal: outgoingCall(details, "creating"), status: CREATING_STATUS[mode] });
+    store.set((state) => ({ ...withDialog(state, outgoingCall(details, "creating")), status: CREATING_STATUS[mode] }));
     noAnswerTimer.schedule();
     const address = kind === "dm" ? { peer: id } : { room: id };
     if (send({ type: "call_create", mode, local_id: localId, ...address })) return;
@@ -93,7 +94,7 @@ export function createOutgoingCalls(context: CallContext) {
   }
 
   function closeCreatingDialog(): void {
-    if (context.shownCall()?.phase === "creating") store.set({ modal: null });
+    if (context.shownCall()?.phase === "creating") store.set(withoutDialog);
   }
 
   function failCreation(text: string): void {
@@ -120,7 +121,7 @@ export function createOutgoingCalls(context: CallContext) {
       closeCreatingDialog();
       return;
     }
-    store.set({ modal: outgoingCall(details, "ringing"), status: "Звонок…" });
+    store.set((state) => ({ ...withDialog(state, outgoingCall(details, "ringing")), status: "Звонок…" }));
     if (!tabNotifier.shouldShowToast(`call_ringing:${details.callId}`)) return;
     const target = calledChat(details);
     const text = target ? `Вызываем: ${formatTargetLabel(store.get(), target)}` : "Вызываем…";

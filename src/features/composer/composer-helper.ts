@@ -1,4 +1,5 @@
 import type { ContextMenuItem } from "../../core/model/dialogs/context-menu";
+import { withDialog } from "../../core/model/state/dialogs";
 import { resolveComposerHelperDraft } from "../../core/model/state/helper-draft";
 import type { Store } from "../../core/store";
 
@@ -40,7 +41,8 @@ export function createComposerHelperMenuFeature({ store, markUserActivity }: Hel
     if (modal || !selected || !helper) return;
     markUserActivity();
     const target = { kind: "composer_helper", id: selected.id } as const;
-    store.set({ modal: { kind: "context_menu", payload: { x, y, target, ...HELPER_MENUS[helper.kind] } } });
+    const payload = { x, y, target, ...HELPER_MENUS[helper.kind] };
+    store.set((state) => withDialog(state, { kind: "context_menu", payload }));
   }
 
   return { openComposerHelperMenu };

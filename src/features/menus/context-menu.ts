@@ -8,6 +8,7 @@ import type {
 import { findSameMessage } from "../../core/model/message";
 import { canAskServer, withoutInterruption } from "../../core/model/state/account/online";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { withDialog } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import { contactMenu, incomingRequestMenu, outgoingRequestMenu, roomMenu } from "./models/chat-menus";
 import { joinGroups, type MenuModel } from "./models/menu-model";
@@ -68,7 +69,8 @@ export function createContextMenuFeature({ store, markUserActivity }: ContextMen
     const conn = canAskServer(state) ? "connected" : state.conn;
     const { groups, ...menu } = buildMenu({ ...withoutInterruption(state), conn }, target, selection);
     selection = null;
-    store.set({ modal: { kind: "context_menu", payload: { ...menu, target, x, y, items: joinGroups(groups) } } });
+    const payload = { ...menu, target, x, y, items: joinGroups(groups) };
+    store.set((state) => withDialog(state, { kind: "context_menu", payload }));
   };
 
   /** Serves the next menu only. */

@@ -1,4 +1,4 @@
-import { withModalClosed } from "../../core/model/state/dialogs";
+import { withoutDialog, withUpdateDismissed } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 
 interface CloseModalOptions {
@@ -22,7 +22,7 @@ export function createCloseModalFeature({ store, ...owners }: CloseModalOptions)
     if (kind === "file_send" && owners.closeFileSendModalIfFileSend()) return;
     if (kind === "context_menu") owners.clearSendMenuDraft();
     if (kind === "members_add") owners.clearMembersAddLookups();
-    store.set((state) => withModalClosed(state, { dismissUpdate: kind === "update" }));
+    store.set(kind === "update" ? withUpdateDismissed : withoutDialog);
   }
 
   return { closeModal };

@@ -1,10 +1,12 @@
 /** Two ways of opening a chat at one of its messages: from a search hit, and from a notice that awaits an answer. */
+
 import type { ActionPayload } from "../../core/model/action-payload";
 import type { PageName } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { withDialog } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { actionLocalId } from "../../persistence/messages/action-lines";
@@ -84,7 +86,7 @@ export function createActionModalRoutingFeature(options: ActionRoutingOptions) {
   function openActionModal(payload: ActionPayload): void {
     closeMobileSidebar();
     if (payload.kind === "unknown") {
-      store.set({ modal: { kind: "action", payload } });
+      store.set((state) => withDialog(state, { kind: "action", payload }));
       return;
     }
     setPage("main");

@@ -3,7 +3,7 @@ import type { RoomKind } from "../../core/model/chat-target";
 import type { ModalOf, ModalState } from "../../core/model/dialogs/modal-state";
 import { canAskServer } from "../../core/model/state/account/online";
 import { findRoom } from "../../core/model/state/account/rooms";
-import { withCreatePage, withModal } from "../../core/model/state/dialogs";
+import { withCreatePage, withDialog } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import type { CreatePage } from "./submits/member-tokens";
 
@@ -27,7 +27,7 @@ export function createModalOpenersFeature({
   function openDialog(modal: ModalState): void {
     closeMobileSidebar();
     if (modal.kind === "members_add") prepareMembersChips();
-    store.set((state) => withModal(state, modal));
+    store.set((state) => withDialog(state, modal));
   }
 
   function openCreatePage(page: CreatePage): void {

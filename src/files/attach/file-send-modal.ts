@@ -3,6 +3,7 @@ import { requireConnected, requireSignedIn } from "../../core/guards";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { FileSendModal } from "../../core/model/dialogs/modal-state";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { withDialog, withoutDialog } from "../../core/model/state/dialogs";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
@@ -67,7 +68,7 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     const { modal } = store.get();
     if (modal?.kind !== "file_send") return null;
     releaseDialog(modal);
-    store.set({ modal: null });
+    store.set(withoutDialog);
     return modal;
   }
 
@@ -95,7 +96,7 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       previewUrls: createPreviewUrls(files),
     };
     opened = { dialog, userId: state.selfId, onSent: request.onSent };
-    store.set({ modal: dialog });
+    store.set((state) => withDialog(state, dialog));
   }
 
   const openFileSendModal: OpenFileSendModal = (files, target, request = {}) => {

@@ -1,6 +1,6 @@
 import type { FileMeta } from "../../core/model/files";
 import type { Store } from "../../core/store";
-import { buildFileViewerModalState, type ViewerSubject } from "./viewer-record";
+import { type ViewerSubject, withViewer } from "./viewer-record";
 
 /** A file that is to be shown as soon as it has been downloaded. */
 export interface PendingFileViewer extends ViewerSubject {
@@ -9,8 +9,6 @@ export interface PendingFileViewer extends ViewerSubject {
 
 /** Opens the viewer on the bytes of a finished download, unless another dialog has the screen. */
 export function showPendingViewer(store: Store, viewer: PendingFileViewer, url: string, file: FileMeta): void {
-  const state = store.get();
-  if (state.modal && state.modal.kind !== "file_viewer") return;
   const meta = { name: viewer.name || file.name, size: viewer.size || file.size, mime: file.mime ?? viewer.mime };
-  store.set({ modal: buildFileViewerModalState(state, { ...viewer, ...meta, url }) });
+  store.set((state) => withViewer(state, { ...viewer, ...meta, url }));
 }

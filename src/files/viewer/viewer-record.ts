@@ -2,6 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import type { FileMeta } from "../../core/model/files";
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
+import { withDialog } from "../../core/model/state/dialogs";
 import { resolveMediaAlbum } from "./media-album";
 
 /** A file and, when it was opened from a chat, its line there. */
@@ -24,6 +25,13 @@ function locateLine(lines: readonly ChatMessage[], { msgIdx, line: held }: Viewe
   const index = held ? findSameMessage(lines, held) : (msgIdx ?? -1);
   const line = lines[index];
   return line && line.kind !== "sys" ? { index, line } : null;
+}
+
+/** Shows the file, unless a dialog has taken the screen since it was asked for. */
+export function withViewer(state: AppState, content: ViewerContent): AppState {
+  const { modal } = state;
+  const isCovered = modal !== null && modal.kind !== "file_viewer" && modal.kind !== "context_menu";
+  return isCovered ? state : withDialog(state, buildFileViewerModalState(state, content));
 }
 
 export function buildFileViewerModalState({ modal, conversations }: AppState, content: ViewerContent): FileViewerModal {

@@ -13,7 +13,7 @@ import type { EnqueueOptions } from "../transfers/requests/file-get-queue";
 import { resolveMediaAlbum } from "./media-album";
 import type { PendingFileViewer } from "./pending-viewer";
 import { locateViewedMessage } from "./viewed-message";
-import { buildFileViewerModalState, type ViewerContent } from "./viewer-record";
+import { type ViewerContent, withViewer } from "./viewer-record";
 
 const VIEWER_PREFETCH_MAX_BYTES = 24 * MIB;
 const TRACED_TEXT_LENGTH = 80;
@@ -79,7 +79,7 @@ export function createViewerSources(options: ViewerSourceOptions) {
   }
 
   function show(content: ViewerContent, status = store.get().status): void {
-    store.set({ modal: buildFileViewerModalState(store.get(), content), status });
+    store.set((state) => ({ ...withViewer(state, content), status }));
     prefetchAlbumNeighbours();
   }
 

@@ -1,5 +1,6 @@
 import { NO_CONNECTION } from "../../core/guards";
 import type { AppState, ConnectionState } from "../../core/model/app-state";
+import { withoutDialog } from "../../core/model/state/dialogs";
 import { hasSameFields } from "../../core/records";
 import type { ConnectionStatus } from "./gateway";
 
@@ -15,10 +16,10 @@ const GIVEN_UP = /handoff|background/;
 export function withConnectionStatus(state: AppState, { conn, detail }: ConnectionStatus): AppState {
   const text = detail ? `${CONNECTION_TEXTS[conn]}: ${detail}` : CONNECTION_TEXTS[conn];
   const status = state.modal?.kind === "logout" ? state.status : text;
-  const modal = conn === "connected" && state.modal?.kind === "welcome" ? null : state.modal;
+  const isWelcomed = conn === "connected" && state.modal?.kind === "welcome";
   // A sign-in belongs to one socket: it ends with that socket, and a new one starts without it.
   const authed = state.authed && conn === "connected" && state.conn === "connected";
   const isOutage = conn === "connecting" ? state.isOutage : conn === "disconnected" && !GIVEN_UP.test(detail ?? "");
-  const next = { ...state, conn, status, modal, authed, isOutage };
+  const next = { ...(isWelcomed ? withoutDialog(state) : state), conn, status, authed, isOutage };
   return hasSameFields(state, next) ? state : next;
 }

@@ -1,5 +1,5 @@
 import type { AppActions } from "../../core/model/app-actions";
-import { withAuthModal, withModalClosed } from "../../core/model/state/dialogs";
+import { withAuthModal, withoutDialog, withUpdateDismissed } from "../../core/model/state/dialogs";
 import { forgetUserAndSession } from "../../core/platform/identity/remembered-user";
 import { getSessionToken } from "../../core/platform/identity/session-token";
 import { openSystemUrl } from "../../core/platform/network/open-url";
@@ -38,7 +38,8 @@ export function createAuthUiActions({
       forceUpdateReload("update_required");
       return;
     }
-    store.set({ modal: null, status: "Скачайте обновлённый Android APK и установите его поверх текущей версии." });
+    const status = "Скачайте обновлённый Android APK и установите его поверх текущей версии.";
+    store.set((state) => ({ ...withoutDialog(state), status }));
     openSystemUrl(buildAndroidApkUrl());
   }
 
@@ -50,7 +51,7 @@ export function createAuthUiActions({
     onAuthRegister: authFeature.authRegisterFromDom,
     onAuthTouchId: () => void authFeature.authTouchIdFromDom(),
     onAuthLogout: logout,
-    onDismissUpdate: () => store.set((state) => withModalClosed(state, { dismissUpdate: true })),
+    onDismissUpdate: () => store.set(withUpdateDismissed),
     onReloadUpdate,
     onApplyPwaUpdate: applyPwaUpdateNow,
   } satisfies Partial<AppActions>;

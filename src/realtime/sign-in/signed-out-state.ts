@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { createBlankState } from "../../core/model/state/blank-state";
-import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
+import { signInModeFor, withAuthModal, withDialog } from "../../core/model/state/dialogs";
 import { resetNavigation } from "../../core/model/state/navigation";
 import { resetSidebarState } from "../../core/model/state/sidebar";
 import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
@@ -23,7 +23,7 @@ export function withSessionEnded(state: AppState, rememberedId: string | null): 
 /** Names what stays rather than what goes, so that a field added later cannot leak to the next account. */
 export function withUserLoggedOut(state: AppState): AppState {
   const rememberedId = state.selfId ?? state.authRememberedId;
-  return {
+  const signedOut = {
     ...state,
     ...createBlankState(),
     conn: state.conn,
@@ -38,11 +38,11 @@ export function withUserLoggedOut(state: AppState): AppState {
     pwaPushPublicKey: state.pwaPushPublicKey,
     pwaPushStatus: state.pwaPushStatus,
 
-    modal: { kind: "logout" },
     authMode: signInModeFor(rememberedId),
     authRememberedId: rememberedId,
     status: "Вы вышли из аккаунта. Можно быстро вернуться или выбрать другой аккаунт.",
   };
+  return withDialog(signedOut, { kind: "logout" });
 }
 
 /** The sign-in page as a button or a key opens it. */

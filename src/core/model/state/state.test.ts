@@ -4,7 +4,7 @@ import { PEER_ID, PEER_KEY } from "../../../testing/messages";
 import type { AppState } from "../app-state";
 import { normalizeChatTarget } from "../chat-target";
 import { messageSelectionKey } from "../message";
-import { withAuthModal, withCreatePage, withModalClosed } from "./dialogs";
+import { withAuthModal, withCreatePage, withoutDialog, withUpdateDismissed } from "./dialogs";
 import { createInitialState } from "./initial-state";
 import { applyNavigation, withPage, withTargetPage } from "./navigation";
 import { getSelectedChatKey, getSelectedChatKeyAllowingMenu, isSelectedDm, isSelectedRoom } from "./selected-chat";
@@ -110,8 +110,8 @@ test("the dialog reducers change only what they are asked to", () => {
     authMode: "login",
     modal: { message: "m" },
   });
-  expect(withModalClosed(state).updateDismissedLatest).toBeNull();
-  expect(withModalClosed(state, { dismissUpdate: true }).updateDismissedLatest).toBe("2");
+  expect(withoutDialog(state).updateDismissedLatest).toBeNull();
+  expect(withUpdateDismissed(state).updateDismissedLatest).toBe("2");
   expect(withCreatePage(state, "board_create")).toMatchObject({
     page: "board_create",
     groupCreateMessage: "g",

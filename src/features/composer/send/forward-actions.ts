@@ -8,6 +8,7 @@ import type { ForwardChoices } from "../../../core/model/app-actions";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
+import { withDialog, withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
 import { locateViewedMessage } from "../../../files/viewer/viewed-message";
@@ -49,7 +50,11 @@ export function createForwardActions(options: ForwardOptions) {
     if (store.get().modal || !forwardDraft || refuseWhileEditing() || !requireSignedIn(store)) return;
     prepareMembersChips();
     const several = drafts.length > 1 && { forwardDrafts: drafts };
-    store.set({ modal: { kind: "forward_select", forwardDraft, ...several }, replyDraft: null, forwardDraft: null });
+    store.set((state) => ({
+      ...withDialog(state, { kind: "forward_select", forwardDraft, ...several }),
+      replyDraft: null,
+      forwardDraft: null,
+    }));
   }
 
   function forwardFromFileViewer(): void {
@@ -78,9 +83,9 @@ export function createForwardActions(options: ForwardOptions) {
     const accepted = uniqueBy(targets, conversationKey).flatMap((target) =>
       messages.map((message) => sendChat({ ...message, target, replyDraft: null, preserveComposer: true })),
     );
-    if (accepted.includes(true)) store.set({ modal: null, chatSelection: null });
+    if (accepted.includes(true)) store.set((state) => ({ ...withoutDialog(state, modal), chatSelection: null }));
     // When nothing went out, the choice and the comment stay for another try, under the reason of the refusal.
-    else if (store.get().modal === modal) store.set({ modal: { ...modal, message: store.get().status } });
+    else store.set((state) => withDialogChanged(state, modal, { message: state.status }));
   }
 
   return { openForwardModal, forwardFromFileViewer, handleChatSelectionForward, sendForwardToTargets };

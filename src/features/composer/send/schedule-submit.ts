@@ -6,6 +6,7 @@ import { maxScheduleAheadMs, type SendChat, type SendChatOptions } from "../../.
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { ChatMessage } from "../../../core/model/message";
 import { findFriend } from "../../../core/model/state/account/contacts";
+import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { findEntry } from "../../../persistence/outbox/outbox-lines";
@@ -41,7 +42,7 @@ function withNewTime(state: AppState, { key, localId }: WaitingMessage, schedule
       : line;
   const conversations = withEntry(state.conversations, key, state.conversations[key]?.map(move));
   const outbox = updateOutboxEntry(state.outbox, key, localId, (entry) => ({ ...entry, scheduleAt }));
-  return applyOutboxLocal({ ...state, conversations, modal: null }, outbox);
+  return withoutDialog(applyOutboxLocal({ ...state, conversations }, outbox));
 }
 
 /** The two buttons of the schedule dialog. */
@@ -58,7 +59,7 @@ export function createScheduleSubmitFeature({
   }
 
   function warn(dialog: ScheduleDialog, message: string): void {
-    store.set({ modal: { ...dialog, message } });
+    store.set((state) => withDialogChanged(state, dialog, { message }));
   }
 
   function sendLater(dialog: ScheduleDialog, when: Pick<SendChatOptions, "mode" | "scheduleAt">): void {

@@ -4,6 +4,7 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import { type HelperDraft, SUGGESTED_SCHEDULE_DELAY_MS } from "../../../core/model/composer";
 import type { ContextMenuItem } from "../../../core/model/dialogs/context-menu";
 import { isOfflineContact } from "../../../core/model/state/account/online";
+import { withDialog } from "../../../core/model/state/dialogs";
 import { getSelectedTarget } from "../../../core/model/state/selected-chat";
 import type { Store } from "../../../core/store";
 
@@ -51,7 +52,7 @@ function withScheduleDialog(state: AppState, draft: SendMenuDraft): AppState {
   if (!text) return { ...state, status: "Введите сообщение" };
   const labels = isSelfChat(state, draft.target) && { title: "Напоминание", confirmLabel: "Создать" };
   const suggestedAt = Date.now() + SUGGESTED_SCHEDULE_DELAY_MS;
-  return { ...state, modal: { kind: "send_schedule", ...draft, text, suggestedAt, ...labels } };
+  return withDialog(state, { kind: "send_schedule", ...draft, text, suggestedAt, ...labels });
 }
 
 export function createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }: SendMenuOptions) {
@@ -73,7 +74,7 @@ export function createComposerSendMenuFeature({ store, getComposerRawText, markU
     const title = isSelfChat(state, draft.target) ? "Напоминание" : "Отправка";
     const target = { kind: "composer_send", id: draft.target.id } as const;
     const items = sendMenuItems(state, draft);
-    store.set({ modal: { kind: "context_menu", payload: { x, y, title, target, items } } });
+    store.set((state) => withDialog(state, { kind: "context_menu", payload: { x, y, title, target, items } }));
   }
 
   function openSendMenu(x: number, y: number): void {

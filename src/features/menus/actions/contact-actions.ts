@@ -1,3 +1,4 @@
+import { withDialog } from "../../../core/model/state/dialogs";
 import { sendUndoableSwitch } from "../../rooms/undoable-switch";
 import type { MenuServices, ServerActions } from "./menu-services";
 
@@ -42,7 +43,7 @@ export function contactActions(services: Services) {
 
     invite_user({ id: peer }) {
       services.closeMobileSidebar();
-      store.set({ modal: { kind: "invite_user", peer } });
+      store.set((state) => withDialog(state, { kind: "invite_user", peer }));
     },
 
     chat_clear: ({ id: peer }) =>

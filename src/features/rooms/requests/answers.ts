@@ -4,6 +4,7 @@ import type { RoomKind } from "../../../core/model/chat-target";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
 import { withoutRoomInvites } from "../../../core/model/state/account/rooms";
+import { withoutMenu } from "../../../core/model/state/dialogs";
 import type { Store } from "../../../core/store";
 import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
 
@@ -43,7 +44,7 @@ export function sendAnswer(
   status: string,
   settle: (state: AppState) => AppState,
 ): void {
-  if (requireSent(store, send, frame)) store.set((state) => ({ ...settle(state), modal: null, status }));
+  if (requireSent(store, send, frame)) store.set((state) => ({ ...withoutMenu(settle(state)), status }));
 }
 
 /** Sends a request of the user's own, unless there is a reason not to. */

@@ -2,6 +2,7 @@ import { NO_CONNECTION, requireConnected, requireSignedIn } from "../../../core/
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
 import { canAskServer } from "../../../core/model/state/account/online";
+import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { confirmedRequest } from "./confirmed-requests";
@@ -19,7 +20,7 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
   function inviteUserSubmit(roomIds: Record<RoomKind, string[]>): void {
     const { modal } = store.get();
     if (modal?.kind !== "invite_user" || !requireSignedIn(store)) return;
-    const warn = (message: string) => store.set({ modal: { ...modal, message } });
+    const warn = (message: string) => store.set((state) => withDialogChanged(state, modal, { message }));
     const peer = modal.peer.trim();
     const invitations = invitationsInto(roomIds, peer);
 
@@ -28,7 +29,8 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     else if (!invitations.length) warn("Выберите хотя бы один чат или доску");
     else {
       for (const invitation of invitations) send(invitation);
-      store.set({ modal: null, status: `Приглашения отправляются (${invitations.length}): ${peer}` });
+      const status = `Приглашения отправляются (${invitations.length}): ${peer}`;
+      store.set((state) => ({ ...withoutDialog(state), status }));
     }
   }
 
@@ -37,7 +39,8 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     const pinnedMessages = withoutEntry(state.pinnedMessages, chatKey);
     const pinnedMessageActive = withoutEntry(state.pinnedMessageActive, chatKey);
     const pinnedBarHidden = withoutEntry(state.pinnedBarHidden, chatKey);
-    store.set({ pinnedMessages, pinnedMessageActive, pinnedBarHidden, chatSelection: null, modal: null });
+    const unpinned = { pinnedMessages, pinnedMessageActive, pinnedBarHidden, chatSelection: null };
+    store.set((current) => ({ ...withoutDialog(current), ...unpinned }));
   }
 
   function confirmSubmit(): void {
@@ -47,9 +50,9 @@ export function createModalSubmitFeature({ store, send }: { store: Store; send: 
     if (action.kind !== "pinned_messages_unpin_all") {
       const [frame, status] = confirmedRequest(action);
       const isSent = canAskServer(store.get()) && send(frame);
-      store.set({ modal: null, status: isSent ? status : NO_CONNECTION });
+      store.set((state) => ({ ...withoutDialog(state), status: isSent ? status : NO_CONNECTION }));
     } else if (action.chatKey && selfId) unpinAll(action.chatKey);
-    else store.set({ modal: null });
+    else store.set(withoutDialog);
   }
 
   return { inviteUserSubmit, confirmSubmit };

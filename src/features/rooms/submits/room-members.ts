@@ -3,6 +3,7 @@ import { requireConnected, requireSignedIn } from "../../../core/guards";
 import type { ModalOf } from "../../../core/model/dialogs/modal-state";
 import type { OutgoingFrame, Send } from "../../../core/model/frames/gateway-message";
 import { ROOM_NAME_MAX_LENGTH } from "../../../core/model/state/account/rooms";
+import { withDialogChanged } from "../../../core/model/state/dialogs";
 import type { Store } from "../../../core/store";
 import { describeUnresolved, type MembersChips } from "./member-tokens";
 
@@ -26,12 +27,12 @@ interface RoomMembersOptions {
 /** Sends what the members and rename dialogs hold. They stay open until the server's result closes them. */
 export function createRoomMembersSubmitFeature({ store, send, membersChips }: RoomMembersOptions) {
   function warn(dialog: RoomDialog, message: string): void {
-    store.set({ modal: { ...dialog, message } });
+    store.set((state) => withDialogChanged(state, dialog, { message }));
   }
 
   function submit(dialog: RoomDialog, frame: OutgoingFrame, { message, status }: typeof REMOVE_PROGRESS): void {
     send(frame);
-    store.set({ modal: { ...dialog, message }, status });
+    store.set((state) => ({ ...withDialogChanged(state, dialog, { message }), status }));
   }
 
   function addMembers(dialog: RoomDialog, tokens: string[]): void {

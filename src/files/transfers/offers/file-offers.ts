@@ -13,6 +13,7 @@ import {
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { withoutMenu } from "../../../core/model/state/dialogs";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -106,7 +107,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     const overHttp = !options.isFileHttpDisabled();
     const sent = send({ type: "file_accept", file_id: fileId, ...(overHttp && { transport: "http" }) });
     const status = offer ? `Принят файл: ${offer.name}` : "Файл принят";
-    store.set((state) => ({ ...withDecision(state, offer, "offering"), modal: null, status }));
+    store.set((state) => ({ ...withoutMenu(withDecision(state, offer, "offering")), status }));
     scheduleSaveFileTransfers();
     if (sent) fileGet.awaitAnswer(fileId, "high");
     else fileGet.enqueue(fileId);
@@ -123,7 +124,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     const offer = findOffer(fileId);
     send({ type: "file_reject", file_id: fileId });
     const status = offer ? `Отклонен файл: ${offer.name}` : "Файл отклонен";
-    store.set((state) => ({ ...withDecision(state, offer, "rejected"), modal: null, status }));
+    store.set((state) => ({ ...withoutMenu(withDecision(state, offer, "rejected")), status }));
     scheduleSaveFileTransfers();
   }
 

@@ -1,7 +1,7 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ModalState } from "../../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { withAuthModal } from "../../../core/model/state/dialogs";
+import { withAuthModal, withoutDialog } from "../../../core/model/state/dialogs";
 import { getPushPermission } from "../../../core/platform/device/push-support";
 import { getClientMeta } from "../../../core/platform/identity/client-meta";
 import { loadRememberedUserId, saveRememberedUserId } from "../../../core/platform/identity/remembered-user";
@@ -100,12 +100,11 @@ function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppS
   // Every reconnect ends here, so it must not close a running call or a half-filled dialog.
   const resumed = formerId !== null && formerId === selfId;
   context.patch((state) => ({
-    ...state,
+    ...(resumed && state.modal && !SIGN_IN_DIALOGS.has(state.modal.kind) ? state : withoutDialog(state)),
     ...account,
     authed: true,
     authRememberedId: selfId ?? state.authRememberedId,
     authMode: session ? "auto" : state.authMode,
-    modal: resumed && state.modal && !SIGN_IN_DIALOGS.has(state.modal.kind) ? state.modal : null,
   }));
 
   if (context.state.netLeader) introduceClient(context);
@@ -122,8 +121,7 @@ function dropDeadSession({ state: { selfId }, patch }: FrameContext): void {
   if (selfId) void clearServiceWorkerOutbox(selfId);
   dropSessionToken();
   patch((state) => ({
-    ...withSessionEnded(state, loadRememberedUserId()),
-    modal: null,
+    ...withoutDialog(withSessionEnded(state, loadRememberedUserId())),
     status: "Сохранённая сессия больше не действует. Войдите снова, чтобы продолжить.",
   }));
 }

@@ -1,5 +1,5 @@
-import type { AppState } from "../../../core/model/app-state";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { withLateDialog } from "../../../core/model/state/dialogs";
 import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
 import { ensureWorkerRegistration } from "../../../core/platform/service-worker/registration";
 import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-events";
@@ -21,7 +21,7 @@ function handleUpdateRequired(frame: GatewayMessage, context: FrameContext): voi
   }
   const notice = isAndroidShell() ? androidNotice(frame, latest) : reloadNotice(latest);
   if (notice.updateLatest === context.state.updateDismissedLatest) return;
-  context.patch((state) => withUpdateDialog({ ...state, ...notice }));
+  context.patch((state) => withLateDialog({ ...state, ...notice }, { kind: "update" }));
 }
 
 function androidNotice(frame: GatewayMessage, latest: string) {
@@ -38,11 +38,6 @@ function reloadNotice(latest: string) {
   return { updateLatest: latest, status: `Доступно обновление до v${latest}${hint}` };
 }
 
-/** A call lives only in its dialog; replacing that would cut the call off. */
-function withUpdateDialog(state: AppState): AppState {
-  return state.modal?.kind === "call" ? state : { ...state, modal: { kind: "update" } };
-}
-
 function updateThroughWorker(latest: string, { state, patch }: FrameContext): void {
   if (state.updateLatest !== latest) {
     patch({ updateLatest: latest, status: "Доступно обновление веб-клиента (применится автоматически)" });
@@ -52,6 +47,6 @@ function updateThroughWorker(latest: string, { state, patch }: FrameContext): vo
   void ensureWorkerRegistration().then(
     // A failed check is made up for by the worker's regular polling.
     (registration) => registration.update().catch(() => undefined),
-    () => patch((current) => withUpdateDialog({ ...current, status: WORKER_NOT_REGISTERED })),
+    () => patch((current) => withLateDialog({ ...current, status: WORKER_NOT_REGISTERED }, { kind: "update" })),
   );
 }

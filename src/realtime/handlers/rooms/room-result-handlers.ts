@@ -4,6 +4,7 @@ import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult, type ReasonTexts } from "../results";
@@ -135,15 +136,16 @@ function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, acce
     return { status: `${refusal}: ${warning}`, warning };
   }
 
-  function dialogAfter({ modal }: AppState, roomId: string, warning?: string): AppState["modal"] {
+  function settleAsker(state: AppState, roomId: string, message?: string): AppState {
+    const { modal } = state;
     // An answer that names no room belongs to whichever such dialog is open.
     const isAsker = modal?.kind === dialog && modal.targetKind === kind && (!roomId || modal.targetId === roomId);
-    if (!isAsker) return modal;
-    return warning ? { ...modal, message: warning } : null;
+    if (!isAsker) return state;
+    return message ? withDialogChanged(state, modal, { message }) : withoutDialog(state, modal);
   }
 
-  return (frame, { state, patch }) => {
+  return (frame, { patch }) => {
     const { status, warning } = asFlag(frame.ok) ? accepted(frame) : refused(frame);
-    patch({ status, modal: dialogAfter(state, asText(frame[`${kind}_id`]), warning) });
+    patch((state) => ({ ...settleAsker(state, asText(frame[`${kind}_id`]), warning), status }));
   };
 }

@@ -1,4 +1,5 @@
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
+import { withDialog } from "../../../../core/model/state/dialogs";
 import { withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
@@ -26,7 +27,9 @@ export function changeActions({ store, send, showToast, ...services }: Services)
       const target = store.get().selected;
       if (!target || !localId || !suggestedAt || !requireSignedIn(store)) return;
       const edit = { key, localId };
-      store.set({ modal: { kind: "send_schedule", target, text, suggestedAt, edit, ...RESCHEDULE_LABELS } });
+      store.set((state) =>
+        withDialog(state, { kind: "send_schedule", target, text, suggestedAt, edit, ...RESCHEDULE_LABELS }),
+      );
     },
 
     msg_edit: onStoredMessage(({ chatKey, id, message }) => {

@@ -1,5 +1,6 @@
 import { requireConnected, requireSent, requireSignedIn } from "../../../../core/guards";
 import { reactionAfterPick } from "../../../../core/model/message";
+import { withDialog } from "../../../../core/model/state/dialogs";
 import type { MenuServices, MessageActions } from "../menu-services";
 import { onStoredMessage } from "./stored-message";
 
@@ -20,7 +21,7 @@ export function reactionActions({ store, send, openEmojiPopoverForReaction }: Se
     }),
 
     msg_reactions: onStoredMessage(({ chatKey, id }) =>
-      store.set({ modal: { kind: "reactions", chatKey, msgId: id } }),
+      store.set((state) => withDialog(state, { kind: "reactions", chatKey, msgId: id })),
     ),
   } satisfies Partial<MessageActions>;
 }
