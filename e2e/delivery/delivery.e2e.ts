@@ -1,12 +1,12 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { composer, openChatToWrite, say, sendButton } from "../support/chat";
+import { composer, openChat, openChatToWrite, say, sendButton } from "../support/chat";
 import { killTab } from "../support/device/crash";
 import { withLocksRefused, withoutLocks } from "../support/device/locks";
 import { waitForWorker, withoutServiceWorker } from "../support/device/service-worker";
 import { fillStorage } from "../support/device/storage";
 import { test } from "../support/fixture";
-import { line } from "../support/locators";
+import { chatRow, line } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
@@ -81,6 +81,39 @@ test.describe("on a full device with no history left to give up, an unanswered m
     await openTab(page, anna);
     await expect.poll(() => storedTexts(gateway)).toHaveLength(1);
   });
+});
+
+test("what was written to a group that has meanwhile put its writer out is there again when the group is", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna, boris]);
+  seed.message(anna, group, "Привет");
+  const owner = await gateway.connectAs(anna);
+  const returning = await gateway.connectAs(boris);
+  const page = await openAs(boris);
+  await openChat(page, group);
+  const comeBack = gateway.goDown();
+  await say(page, "Буду к семи");
+  await composer(page).fill("И привезу");
+  await owner.send({ type: "group_remove", group_id: group.id, members: [boris.id] });
+  comeBack();
+  await expect(chatRow(page, group.id)).toBeHidden();
+  await expect.poll(() => storedOutbox(page, boris)).toBe("{}");
+
+  for (const isReloaded of [false, true]) {
+    if (isReloaded) await reloadAs(page, boris);
+    else {
+      await owner.send({ type: "group_add", group_id: group.id, members: [boris.id] });
+      await returning.send({ type: "group_invite_response", group_id: group.id, accept: true });
+    }
+    await openChat(page, group);
+    await expect(line(page, "Буду к семи")).toHaveCount(1);
+    await expect(composer(page)).toHaveValue("И привезу");
+  }
 });
 
 test("an unsent message and a draft outlive a reload", async ({ anna, boris, gateway, openAs }) => {

@@ -21,8 +21,13 @@ export const clearedChatHandlers = {
   })),
 } satisfies FrameHandlers;
 
-export function withoutConversation(state: AppState, key: string): AppState {
-  return clearHistorySync({ ...state, conversations: withoutEntry(state.conversations, key) }, key);
+/** What the server has never taken is no history yet, and exists nowhere else. */
+export const isUnsent = ({ kind, id }: ChatMessage) => kind === "out" && !id;
+
+export function withoutHistory(state: AppState, key: string, isKept: (line: ChatMessage) => boolean): AppState {
+  const kept = state.conversations[key]?.filter(isKept) ?? [];
+  const conversations = withEntry(state.conversations, key, kept.length > 0 ? kept : undefined);
+  return clearHistorySync({ ...state, conversations }, key);
 }
 
 function onCleared(
@@ -41,12 +46,10 @@ function onCleared(
   };
 }
 
-/** Messages that still wait to be sent stay: they are no history yet, and only their lines can call them off. */
+/** Messages that still wait to be sent stay: only their lines can call them off. */
 function withEmptyHistory(state: AppState, key: string): AppState {
-  const isWaiting = (line: ChatMessage) => line.kind === "out" && !line.id && line.status !== "error";
-  const waiting = state.conversations[key]?.filter(isWaiting) ?? [];
-  const emptied = withoutConversation(withoutWorkOn(state, key, Boolean), key);
-  const conversations = withEntry(emptied.conversations, key, waiting.length > 0 ? waiting : undefined);
+  const isWaiting = (line: ChatMessage) => isUnsent(line) && line.status !== "error";
+  const emptied = withoutHistory(withoutWorkOn(state, key, Boolean), key, isWaiting);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
-  return patchHistorySync({ ...emptied, conversations }, key, confirmed);
+  return patchHistorySync(emptied, key, confirmed);
 }

@@ -8,7 +8,7 @@ import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/read
 import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
-import { withoutConversation } from "./cleared-chat-handlers";
+import { isUnsent, withoutHistory } from "./cleared-chat-handlers";
 import { mergeRoom, putRoom, readRoom, withoutRoom } from "./room-records";
 import { WRITE_RIGHT_REFUSALS } from "./room-refusals";
 
@@ -98,10 +98,13 @@ function removeRoom(kind: RoomKind): FrameHandler {
   };
 }
 
-/** Of a room that is lost, only the open chat is closed. Its page and panel stay, as a guest sees them. */
+/**
+ * Of a room that is lost, only the open chat is closed. Its page and panel stay, as a guest sees them, and so does what the
+ * user has written but not sent, in case the room comes back.
+ */
 function withChatClosed(state: AppState, kind: RoomKind, id: string): AppState {
   const isOpen = state.selected?.kind === kind && state.selected.id === id;
-  return isOpen ? { ...withoutConversation(state, roomKey(id)), selected: null } : state;
+  return isOpen ? { ...withoutHistory(state, roomKey(id), isUnsent), selected: null } : state;
 }
 
 function applyWriteRight(frame: GatewayMessage, { state, patch }: FrameContext, status = state.status): void {
