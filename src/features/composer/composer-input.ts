@@ -30,11 +30,11 @@ function withComposerText(state: AppState, text: string): AppState {
 export function createComposerInputStateFeature({ store, input, inputWrap, ...effects }: ComposerInputOptions) {
   const scheduleAutosize = oncePerFrame(() => autosizeInput(input)).schedule;
   const typingCommit = createDebouncer(() => {
-    lastCommitAt = Date.now();
+    lastCommitAt = performance.now();
     commitInputUpdate();
   });
   let committedText = input.value;
-  let lastCommitAt = 0;
+  let lastCommitAt = Number.NEGATIVE_INFINITY;
 
   function commitInputUpdate(): void {
     typingCommit.cancel();
@@ -78,7 +78,7 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
   function handleInputEvent(): void {
     effects.markUserActivity();
     showText(input.value);
-    const waitMs = lastCommitAt + COMMIT_INTERVAL_MS - Date.now();
+    const waitMs = lastCommitAt + COMMIT_INTERVAL_MS - performance.now();
     if (waitMs <= 0) typingCommit.runNow();
     else typingCommit.scheduleOnce(Math.max(MIN_COMMIT_DELAY_MS, waitMs));
   }

@@ -37,7 +37,10 @@ describe("typing", () => {
     const { store, type } = setUp();
     const commits: string[] = [];
     store.subscribe(() => commits.push(store.get().input));
-    for (const text of ["a", "ab", "abc"]) type(text);
+    type("a");
+    // However far the device's clock is set back meanwhile.
+    vi.setSystemTime(0);
+    for (const text of ["ab", "abc"]) type(text);
     vi.advanceTimersByTime(139);
     expect(commits).toEqual(["a"]);
     vi.advanceTimersByTime(1);

@@ -138,3 +138,16 @@ test.each([
   hydration.maybeHydrateLocalState();
   expect(store.get()).toMatchObject({ input: draft, drafts: draft ? { [PEER_KEY]: draft } : {}, pinned: [] });
 });
+
+test("drafts that the device had no room for travel with the restart", () => {
+  saveDraftsForUser(SELF_ID, { [PEER_KEY]: "old", "dm:b": "stored" });
+  const drafts = { [PEER_KEY]: "new", "dm:b": "stored", "dm:c": "other" };
+  restartStateFeature.save(signedInState({ input: "new", drafts }));
+  saveDraftsForUser(SELF_ID, { [PEER_KEY]: "old" });
+
+  const { store, hydration } = justSignedIn({ authRememberedId: SELF_ID });
+  applyRestartState(store, vi.fn());
+  hydration.maybeHydrateLocalState();
+  expect(store.get()).toMatchObject({ input: "new", drafts: { [PEER_KEY]: "new", "dm:c": "other" } });
+  expect(store.get().drafts).not.toHaveProperty("dm:b");
+});

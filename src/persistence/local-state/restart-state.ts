@@ -6,11 +6,13 @@ import { tabStorage } from "../../core/platform/storage";
 import { RESTART_STATE_KEY } from "../../core/platform/updates/reload";
 import { asFlag, asInteger, asOneOf, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { loadDraftsForUser, normalizeDrafts } from "../stores/drafts";
 
 const VERSION = 1;
 
-// What the user was looking at and typing, carried over a reload that the client starts itself. What the tabs share, such
-// as the drafts, is not in it: that is on the device, where another tab may change it before the user is back here.
+// What the user was looking at and typing, carried over a reload that the client starts itself. What the tabs share is
+// not in it: that is on the device, where another tab may change it before the user is back here. Only the drafts that the
+// device had no room for go along.
 
 function readSnapshot(stored: UnknownRecord) {
   return {
@@ -20,6 +22,7 @@ function readSnapshot(stored: UnknownRecord) {
     boardViewId: asText(stored.boardViewId) || null,
     selected: normalizeChatTarget(stored.selected),
     input: asRawText(stored.input),
+    drafts: normalizeDrafts(stored.drafts),
     chatSearchOpen: asFlag(stored.chatSearchOpen),
     chatSearchQuery: asRawText(stored.chatSearchQuery),
     chatSearchDate: asRawText(stored.chatSearchDate),
@@ -35,13 +38,19 @@ function readSnapshot(stored: UnknownRecord) {
 
 type RestartSnapshot = ReturnType<typeof readSnapshot>;
 
+function unstoredDrafts({ selfId, drafts }: AppState): AppState["drafts"] {
+  const stored = loadDraftsForUser(selfId ?? "");
+  return Object.fromEntries(Object.entries(drafts).filter(([key, text]) => stored[key] !== text));
+}
+
+/** Comes after everything has been written to the device. */
 function save(state: AppState): void {
   const { editing, selected } = state;
   // An edit does not survive the reload, and its text must not turn into a new message.
   const input = selected && editing?.key === conversationKey(selected) ? editing.prevDraft : state.input;
   // What the profile says already would be taken for an edit after the reload, when the profile is not known yet.
   const savedFields = getFieldsAsIn(getOwnProfile(state), state).map((field) => [PROFILE_DRAFTS[field], ""]);
-  const typed = { ...state, input, ...Object.fromEntries(savedFields) };
+  const typed = { ...state, input, drafts: unstoredDrafts(state), ...Object.fromEntries(savedFields) };
   tabStorage.setJson(RESTART_STATE_KEY, { v: VERSION, ...readSnapshot(typed) });
 }
 
