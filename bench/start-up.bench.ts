@@ -32,7 +32,7 @@ test("start-up", async ({ openApp }) => {
   for (const phone of [false, true]) {
     const scripts = await scriptsRequestedUntilBoot(await openApp({ phone, prepare: markBoot }));
     const measure = `JavaScript requested until booted, gzip, ${phone ? "phone" : "desktop"}`;
-    report({ measure, value: gzipKb(scripts), unit: "KB", atMost: 125 });
+    report({ measure, value: gzipKb(scripts), unit: "KB", atMost: 108 });
   }
   const sheets = readdirSync(SITE_DIR, { recursive: true, encoding: "utf8" }).filter((path) => path.endsWith(".css"));
   report({ measure: "all style sheets, gzip", value: gzipKb(sheets), unit: "KB", atMost: 30 });

@@ -3,6 +3,7 @@ import type { Plugin, Rolldown } from "vite";
 const ENTRY = "src/app/main.ts";
 const APP = "src/app/start-app.ts";
 const SIDEBAR = "src/screen/sidebar/";
+const FRAMES = "src/app/later/server-frames.ts";
 
 type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
 
@@ -23,8 +24,8 @@ function chunkOf(id: string, graph: Graph): string | null {
   if (roots.some((root) => root.endsWith(ENTRY))) return inApp ? "boot-helpers" : null;
   if (inApp) return "app";
   if (roots.length < 2) return null;
-  // The first screen asks for a sidebar layout, which must not bring along what all the other lazy parts share.
-  if (roots.some((root) => root.includes(SIDEBAR))) return "sidebar-lists";
+  // Whoever signs in needs these at once, so they must not bring along what all the other lazy parts share.
+  if (roots.some((root) => root.includes(SIDEBAR) || root.endsWith(FRAMES))) return "signed-in";
   return roots.includes(id) ? null : "app-shared";
 }
 

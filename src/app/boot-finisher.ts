@@ -2,7 +2,7 @@ import { setReloadFlush } from "../core/platform/updates/reload";
 import { installEditingInputRestore } from "../features/composer/editing-input-restore";
 import { installHistoryCacheAutosave, installPresenceTickAndFlush } from "../persistence/local-state/page-lifecycle";
 import { applyRestartState, restartStateFeature } from "../persistence/local-state/restart-state";
-import { createRenderRoot } from "../screen/render-root";
+import { createRenderRoot, type RenderRoot } from "../screen/render-root";
 import { buildAppActions } from "./action-table";
 import type { AppContext } from "./app-context";
 import { installStoreRenderLoop } from "./render-loop";
@@ -12,7 +12,7 @@ import { createNavigationDeferredLoader } from "./start/navigation/navigation-de
 import { installStoreSyncWatchers } from "./store-watchers";
 
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */
-export function finishAppBoot(app: AppContext): void {
+export function finishAppBoot(app: AppContext): RenderRoot {
   const { root, store, layout, features } = app;
   const deferred = createNavigationDeferredLoader(app);
   const redraw = () => screen.renderApp(store.get());
@@ -48,4 +48,5 @@ export function finishAppBoot(app: AppContext): void {
   features.gateway.connect();
   fadeSplash(root);
   window.dispatchEvent(new Event("tolvira:booted"));
+  return screen;
 }

@@ -3,6 +3,7 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
 import type { EarlyGateway } from "../realtime/connection/early-gateway";
+import type { RenderRoot } from "../screen/render-root";
 import { type AppContext, createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
 import { wireCalls } from "./start/calls";
@@ -63,13 +64,18 @@ export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
     ...wireUpdates(app),
   });
 
-  finishAppBoot(app);
-  fetchWhatFollows(app);
+  const screen = finishAppBoot(app);
+  app.features.pwaFeatures.startDeferredBoot();
+  // Not sooner, or it would hold up the sign-in form, which comes with the connection.
+  store.once(
+    ({ conn }) => conn === "connected",
+    () => fetchWhatFollows(app, screen),
+  );
 }
 
 /** Code that the first screen does without, but the next one needs. */
-function fetchWhatFollows({ features }: AppContext): void {
+function fetchWhatFollows({ features }: AppContext, screen: RenderRoot): void {
+  screen.fetchSidebar();
   features.openChat.preload();
   features.fileRuntime.start();
-  features.pwaFeatures.startDeferredBoot();
 }

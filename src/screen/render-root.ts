@@ -7,6 +7,7 @@ import { withoutInterruption } from "../core/model/state/account/online";
 import { isRightPanelDocked } from "../core/model/state/right-panel";
 import { getDrawnTarget } from "../core/model/state/selected-chat";
 import { isCoarsePointerUi, isMobileLikeUi } from "../core/platform/device/device-traits";
+import { recoverableModule } from "../core/platform/updates/lazy-import-recovery";
 import { createChangeDetector } from "../core/same-inputs";
 import { createComposerView } from "./composer/composer-view";
 import { createDialogRouter } from "./dialogs/dialog-router";
@@ -19,7 +20,6 @@ import { createUnseenReturn } from "./full-screen/unseen-return";
 import { getFullScreenKind, surfaceOfDialog, syncOverlayRoot } from "./overlay-surface";
 import { type ChatRegion, createChatColumn } from "./regions/chat-column";
 import { createRightPanel } from "./regions/right-panel";
-import { createSidebarView } from "./sidebar/sidebar-view";
 
 interface RenderRootOptions {
   layout: AppLayout;
@@ -37,7 +37,9 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
   const fullScreens = createFullScreens(actions);
   const isUnseenReturn = createUnseenReturn(redraw);
-  const renderSidebar = createSidebarView({ layout, actions, redraw });
+  const sidebar = recoverableModule("sidebar", async () =>
+    (await import("./sidebar/sidebar-view")).createSidebarView({ layout, actions, redraw }),
+  );
   // A finger that wants to write taps the composer; the keyboard does not rise by itself.
   const app = { root: document.body, focus: () => isCoarsePointerUi() || focusElement(layout.input) };
   const focusKeeper = createFocusKeeper(app);
@@ -46,6 +48,11 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
 
   /** Also in the first moments of a return, when the sign-in page keeps away. */
   const looksSignedIn = (state: AppState) => state.authed || isUnseenReturn(state);
+
+  /** The first screen covers the sidebar, so its code comes right after that screen. */
+  function fetchSidebar(): void {
+    if (sidebar.want(fetchSidebar)) redraw();
+  }
 
   function renderApp(latest: AppState): void {
     const focused = document.activeElement;
@@ -67,7 +74,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);
     renderChatColumn(state, dialogSurface || !dialog ? null : dialog.root, mobileUi);
     // After the chat: reading its scroll position forces a layout, which need not include the sidebar's changes.
-    renderSidebar(state);
+    sidebar.peek()?.(state);
     renderRightPanel(state, isRightPanelDocked(state, { mobileUi }) ? state.rightPanel : null);
     renderFooterNav(layout.footer, state);
 
@@ -84,10 +91,10 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   function renderTyping(latest: AppState): void {
     const state = withoutInterruption(latest);
     renderComposer(state, getDrawnTarget(state), isMobileLikeUi());
-    renderSidebar(state);
+    sidebar.peek()?.(state);
   }
 
-  return { renderApp, renderTyping, looksSignedIn };
+  return { renderApp, renderTyping, fetchSidebar, looksSignedIn };
 }
 
 export type RenderRoot = ReturnType<typeof createRenderRoot>;

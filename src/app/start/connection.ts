@@ -1,12 +1,9 @@
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
+import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
 import type { EarlyGateway } from "../../realtime/connection/early-gateway";
 import type { ConnectionStatus } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
-import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
-import type { FrameServices } from "../../realtime/handlers/frame-handlers";
-import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
-import { createPreviewBatch } from "../../realtime/handlers/messages/preview-batch";
 import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
 import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
 import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
@@ -30,16 +27,11 @@ export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
   };
 }
 
-function buildGateway({ store, send, singleRequests, lostChanges, features }: AppContext, earlyGateway: EarlyGateway) {
-  const services: FrameServices = {
-    send,
-    resetAccount: features.logoutFeature.resetAccount,
-    delivery: features.delivery,
-    onSessionLost,
-    heldUpTo: features.historyFeature.heldUpTo,
-  };
-
-  const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));
+function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
+  const { store, singleRequests, lostChanges, features } = app;
+  const serverFrames = recoverableModule("server_frames", async () =>
+    (await import("../later/server-frames")).wireServerFrames(app, onSessionLost),
+  );
 
   function onAuthed(): void {
     const state = store.get();
@@ -77,11 +69,8 @@ function buildGateway({ store, send, singleRequests, lostChanges, features }: Ap
     onDisconnected,
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
     onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
-    dispatchServerMessage: (frame) => {
-      if (previews.take(frame)) return;
-      handleServerMessage(frame, store, services);
-      if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
-    },
+    frameCode: serverFrames,
+    dispatchServerMessage: (frame) => serverFrames.whenLoaded((applyFrame) => applyFrame(frame)),
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
     handleHistoryResultMessage(frame) {
       lostChanges.onHistory(frame);

@@ -1,32 +1,39 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { createDeferred } from "../../core/async/deferred";
+import { lazyModule } from "../../core/async/lazy-module";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { stubSockets } from "../../testing/fakes/fake-socket";
 import { stubTabSharing } from "../../testing/fakes/fake-tabs";
 import { openEarlyGateway } from "./early-gateway";
+import type { GatewayListener } from "./gateway";
 
 function openPage(pageId: string) {
   const { gateway, handOver } = openEarlyGateway("ws://gateway.test/ws", pageId);
   onTestFinished(() => gateway.close());
+  const frameCode = createDeferred<string>();
   const heard: string[] = [];
   const onMessage = vi.fn((frame: GatewayMessage) => void heard.push(frame.type));
+  const listener: GatewayListener = {
+    onMessage,
+    onStatus: ({ conn }) => heard.push(conn),
+    onRole: (role) => heard.push(role),
+    onSendWritten: ({ localId }) => heard.push(`written ${localId}`),
+    onSendFailed: () => {},
+    listUnansweredSends: () => [],
+    onUnansweredSends: () => {},
+    onLogoutElsewhere: () => {},
+  };
 
-  /** What happens when the app's code has arrived. */
   function startApp(): void {
-    handOver({
-      onMessage,
-      onStatus: ({ conn }) => heard.push(conn),
-      onRole: (role) => heard.push(role),
-      onSendWritten: ({ localId }) => heard.push(`written ${localId}`),
-      onSendFailed: () => {},
-      listUnansweredSends: () => [],
-      onUnansweredSends: () => {},
-      onLogoutElsewhere: () => {},
-    });
+    handOver(
+      listener,
+      lazyModule(() => frameCode.promise),
+    );
     expect(heard).toEqual([]);
     gateway.connect();
   }
 
-  return { gateway, heard, onMessage, startApp };
+  return { gateway, heard, onMessage, startApp, letFramesIn: () => frameCode.resolve("here") };
 }
 
 function openBrowser() {
@@ -34,12 +41,12 @@ function openBrowser() {
   return { sockets: stubSockets(), ...stubTabSharing() };
 }
 
-test("the app hears all that has happened before it came, and what it sends in answer comes behind that", async () => {
+test("what happens before the app's code has come reaches it in order, with its own answers behind", async () => {
   const { sockets, settle } = openBrowser();
   const page = openPage("a");
   await settle();
   sockets.latest().accept();
-  for (const type of ["welcome", "auth_ok", "message"]) sockets.latest().push({ type });
+  for (const type of ["welcome", "message"]) sockets.latest().push({ type });
   page.onMessage.mockImplementationOnce((frame) => {
     page.heard.push(frame.type);
     page.gateway.send({ type: "send", to: "7", text: "да" }, { localId: "1", chatKey: "dm:7" });
@@ -48,16 +55,24 @@ test("the app hears all that has happened before it came, and what it sends in a
 
   page.startApp();
   await settle();
-  expect(page.heard.slice(-7)).toEqual([
-    "connecting",
-    "connected",
-    "welcome",
-    "auth_ok",
-    "message",
-    "written 1",
-    "sent",
-  ]);
+  expect(page.heard.splice(0).slice(-3)).toEqual(["leader", "connecting", "connected"]);
+  page.letFramesIn();
+  await settle();
+  expect(page.heard).toEqual(["welcome", "message", "written 1", "sent"]);
   expect(sockets.all).toHaveLength(1);
+});
+
+test("a connection is reported as lost only after its frames, however late the code that handles them", async () => {
+  const { sockets, settle } = openBrowser();
+  const page = openPage("a");
+  page.startApp();
+  await settle();
+  sockets.latest().accept();
+  sockets.latest().push({ type: "auth_ok" });
+  sockets.latest().drop();
+  page.letFramesIn();
+  await settle();
+  expect(page.heard.slice(-3)).toEqual(["connected", "auth_ok", "disconnected"]);
 });
 
 test("a page beside another that leads is told the state of the connection once its app is there", async () => {
@@ -67,7 +82,10 @@ test("a page beside another that leads is told the state of the connection once 
   sockets.latest().accept();
   sockets.latest().push({ type: "welcome" });
   await settle();
-  for (const page of [leader, follower]) page.startApp();
+  for (const page of [leader, follower]) {
+    page.startApp();
+    page.letFramesIn();
+  }
   await settle();
   expect(follower.heard).toEqual(["connecting", "connected", "welcome"]);
 });

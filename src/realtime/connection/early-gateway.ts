@@ -1,10 +1,17 @@
+import type { LazyModule } from "../../core/async/lazy-module";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import type { Gateway, GatewayListener } from "./gateway";
 import { GatewayClient } from "./gateway-client";
 import { deliverFrame } from "./inbound-frame";
 import { MultiTabGateway } from "./multi-tab-gateway";
 
-type GatewayEvent = (app: GatewayListener) => void;
+/** What is needed to handle the frames of the server. It comes after the app. */
+export type FrameCode = Pick<LazyModule<unknown>, "want">;
+
+interface GatewayEvent {
+  tell: (app: GatewayListener) => void;
+  isFrame: boolean;
+}
 
 /**
  * Builds this tab's gateway and connects it while the app's code is still loading. What happens on it waits for the app,
@@ -13,20 +20,24 @@ type GatewayEvent = (app: GatewayListener) => void;
 export function openEarlyGateway(url: string, pageId: string) {
   const held: GatewayEvent[] = [];
   let app: GatewayListener | null = null;
+  let frameCode: FrameCode | null = null;
 
   /** An event that the app causes while it hears the held ones takes its place behind them. */
-  function tell(event: GatewayEvent): void {
-    held.push(event);
+  function tell(event: GatewayEvent["tell"], isFrame = false): void {
+    held.push({ tell: event, isFrame });
     deliver();
   }
 
   function deliver(): void {
-    if (!app) return;
-    for (let event = held.shift(); event; event = held.shift()) event(app);
+    while (app && held[0]) {
+      // Whatever comes behind a frame waits with it: the loss of a connection must not overtake a sign-in that it ends.
+      if (held[0].isFrame && !frameCode?.want(deliver)) return;
+      held.shift()?.tell(app);
+    }
   }
 
   const listener: GatewayListener = {
-    onMessage: (frame) => tell(({ onMessage }) => deliverFrame(frame, onMessage)),
+    onMessage: (frame) => tell(({ onMessage }) => deliverFrame(frame, onMessage), true),
     onStatus: (status) => tell(({ onStatus }) => onStatus(status)),
     onRole: (role) => tell(({ onRole }) => onRole(role)),
     onSendWritten: (send) => tell(({ onSendWritten }) => onSendWritten(send)),
@@ -48,11 +59,12 @@ export function openEarlyGateway(url: string, pageId: string) {
   const gateway = open();
 
   /** Called while the app is being built. It hears of the events once that is done. */
-  function handOver(to: GatewayListener): void {
+  function handOver(to: GatewayListener, code: FrameCode): void {
     // A follower is told everything anew when the app connects.
     if (gateway.getRole() === "follower") held.length = 0;
     queueMicrotask(() => {
       app = to;
+      frameCode = code;
       deliver();
     });
   }

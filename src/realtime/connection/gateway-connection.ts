@@ -1,13 +1,14 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { withConnectionStatus } from "./connection-state";
-import type { EarlyGateway } from "./early-gateway";
+import type { EarlyGateway, FrameCode } from "./early-gateway";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
 import { type InboundRoutes, routeInbound } from "./inbound-router";
 
 export interface GatewayConnectionOptions extends InboundRoutes, Pick<GatewayListener, "onLogoutElsewhere"> {
   sendTracker: Pick<GatewayListener, "onSendWritten" | "onSendFailed" | "listUnansweredSends" | "onUnansweredSends">;
   earlyGateway: EarlyGateway;
+  frameCode: FrameCode;
   /** Is shown every frame, before anything reacts to it. */
   noteAnswer: (frame: GatewayMessage) => void;
   /** Runs on every status but "connected", so possibly several times in a row. */
@@ -36,7 +37,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     options.scheduleSaveOutbox();
   }
 
-  earlyGateway.handOver({
+  const listener: GatewayListener = {
     onMessage(frame) {
       options.noteAnswer(frame);
       routeInbound(frame, options);
@@ -48,7 +49,8 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
     listUnansweredSends,
     onUnansweredSends,
     onLogoutElsewhere,
-  });
+  };
+  earlyGateway.handOver(listener, options.frameCode);
   const { gateway } = earlyGateway;
   onRole(gateway.getRole());
   return { gateway };

@@ -82,6 +82,7 @@ function startTab(pageId: string, account: { id: string }) {
   const { gateway } = createGatewayConnection({
     store,
     earlyGateway: openEarlyGateway("ws://gateway", pageId),
+    frameCode: { want: () => handleServerMessage },
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
     noteAnswer: lostChanges.noteAnswer,

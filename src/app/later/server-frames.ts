@@ -1,0 +1,25 @@
+import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
+import type { FrameServices } from "../../realtime/handlers/frame-handlers";
+import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
+import { createPreviewBatch } from "../../realtime/handlers/messages/preview-batch";
+import type { AppContext } from "../app-context";
+
+/** Gives what applies a frame of the server to the state. */
+export function wireServerFrames({ store, send, features }: AppContext, onSessionLost: () => void) {
+  const services: FrameServices = {
+    send,
+    resetAccount: features.logoutFeature.resetAccount,
+    delivery: features.delivery,
+    onSessionLost,
+    heldUpTo: features.historyFeature.heldUpTo,
+  };
+
+  const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));
+
+  return function applyFrame(frame: GatewayMessage): void {
+    if (previews.take(frame)) return;
+    handleServerMessage(frame, store, services);
+    if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
+  };
+}
