@@ -1,4 +1,4 @@
-import { appendFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, cpSync } from "node:fs";
 import { join } from "node:path";
 import { expect, type Page, type Request } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
@@ -124,6 +124,54 @@ test("the sign-in page moves to a new build before the password is typed", async
   await letTimePass(page, 30);
   expect(await countLoads(page)).toBe(2);
 });
+
+/** Has the browser look for a new worker, and waits until that has taken over or given up. */
+async function checkForWorker(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready;
+    await registration.update();
+    const worker = registration.installing;
+    while (worker && !["activated", "redundant"].includes(worker.state))
+      await new Promise((resolve) => worker.addEventListener("statechange", resolve, { once: true }));
+  });
+}
+
+for (const late of ["index.html", "sw.js"]) {
+  test(`a release whose ${late} comes last is started once, when it is whole`, async ({
+    anna,
+    gateway,
+    openApp,
+  }, info) => {
+    const [release, half] = [info.outputPath("release"), info.outputPath("half")];
+    const buildId = await buildRelease(release);
+    for (const site of ["dist", release]) cpSync(site, half, { recursive: true });
+    copyFileSync(join("dist", late), join(half, late));
+    const page = await openApp({ prepare });
+    await waitForWorker(page);
+    await waitForLog(page, " ok");
+    const running = await activeBuild(page);
+
+    gateway.serveSite(half);
+    await checkForWorker(page);
+    const visitor = await openApp({ prepare });
+    for (const tab of [page, visitor]) {
+      await letTimePass(tab, 20);
+      expect(await countLoads(tab)).toBe(1);
+    }
+    await page.context().setOffline(true);
+    await page.reload();
+    await expect(page.getByText("Добро пожаловать в Толвиру")).toBeVisible();
+    expect(await activeBuild(page)).toBe(running);
+
+    gateway.serveSite(release);
+    await page.context().setOffline(false);
+    await checkForWorker(page);
+    await waitForLoads(page, 3);
+    await signIn(page, anna);
+    await letTimePass(page, 20);
+    expect([await countLoads(page), await activeBuild(page)]).toEqual([3, buildId]);
+  });
+}
 
 /** The worker ends its installation without taking over, as one does that the browser holds back. */
 const WAIT_UNTIL_TOLD = `

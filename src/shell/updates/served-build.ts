@@ -44,15 +44,18 @@ async function requestBuildIdFromWorker(worker: ServiceWorker | null): Promise<s
   return buildId ?? "";
 }
 
+/** The build of the server's worker script, once the index page is of that build too: a release can arrive in steps. */
 async function fetchServiceWorkerBuildId(): Promise<string> {
   const request = new AbortController();
-  const script = fetch(`./sw.js?ts=${Date.now()}`, { cache: "no-store", signal: request.signal });
-  const text = await resultWithin(
-    script.then((response) => (response.ok ? response.text() : "")),
-    SCRIPT_TIMEOUT_MS,
-  );
+  const fetchText = async (url: string) => {
+    const response = await fetch(url, { cache: "no-store", signal: request.signal });
+    return response.ok ? response.text() : "";
+  };
+  const files = Promise.all([fetchText(`./sw.js?ts=${Date.now()}`), fetchText("./index.html")]);
+  const [script = "", page = ""] = (await resultWithin(files, SCRIPT_TIMEOUT_MS)) ?? [];
   request.abort();
-  return asText(BUILD_DECLARATION.exec(text ?? "")?.[1]);
+  const buildId = asText(BUILD_DECLARATION.exec(script)?.[1]);
+  return page.includes(buildId) ? buildId : "";
 }
 
 export async function probeBuilds(registration: ServiceWorkerRegistration | null): Promise<ServedBuilds> {

@@ -14,15 +14,31 @@ function freshRequest(url: string): Request {
   return new Request(url, { cache: "reload" });
 }
 
-export async function precacheAppShell(): Promise<void> {
+/** The server's index page. Null while that is another build's: a release can arrive file by file. */
+async function fetchOwnPage(): Promise<Response | null> {
+  const page = await orNull(fetch(freshRequest(INDEX_URL)));
+  const html = page && (await orNull(page.clone().text()));
+  return html?.includes(BUILD_ID) ? page : null;
+}
+
+/** Whether a restart of the app would start this worker's build. */
+export async function offersOwnBuild(): Promise<boolean> {
+  return Boolean((await findCached(CACHE, INDEX_URL)) ?? (await fetchOwnPage()));
+}
+
+/** Answers false when the server does not have this build's index page, without which the rest is of no use. */
+export async function precacheAppShell(): Promise<boolean> {
+  const page = await fetchOwnPage();
+  if (!page) return false;
   const cache = await orNull(caches.open(CACHE));
-  if (!cache) return;
-  await orNull(cache.add(freshRequest(INDEX_URL)));
+  if (!cache) return true;
+  await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
   // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
   await cache
     .addAll(urls.map(freshRequest))
     .catch(() => Promise.allSettled(urls.map((url) => cache.add(freshRequest(url)))));
+  return true;
 }
 
 /**
@@ -30,10 +46,7 @@ export async function precacheAppShell(): Promise<void> {
  * it is neither installed nor activated again, so it has no cache and does not control the new page.
  */
 export async function restoreInstallation(): Promise<void> {
-  if (!(await findCached(CACHE, INDEX_URL))) {
-    const served = await orNull(fetch(freshRequest(INDEX_URL)).then((response) => response.text()));
-    if (served?.includes(BUILD_ID)) await precacheAppShell();
-  }
+  if (!(await findCached(CACHE, INDEX_URL))) await precacheAppShell();
   await orNull(scope.clients.claim());
 }
 

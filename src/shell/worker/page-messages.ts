@@ -1,6 +1,6 @@
 import type { MessageToPage, MessageToWorker } from "../../core/platform/service-worker/protocol";
 import { asRecord, asText, type UnknownRecord } from "../../core/readers";
-import { restoreInstallation } from "./app-shell";
+import { offersOwnBuild, restoreInstallation } from "./app-shell";
 import { endStream, failStream, feedStream } from "./file-streams";
 import { saveNotifyPrefs } from "./notify-prefs";
 import { clearOutboxForUser } from "./outbox/database";
@@ -12,7 +12,9 @@ export const BUILD_NOTICE: MessageToPage = { type: "BUILD_ID", buildId: BUILD_ID
 
 type MessageHandler = (message: UnknownRecord, event: ExtendableMessageEvent) => unknown;
 
+/** Pages restart into the build that they are told of, so one that a restart would not start stays unnamed. */
 async function answerBuildId({ source, ports }: ExtendableMessageEvent): Promise<void> {
+  if (!(await offersOwnBuild())) return;
   const answered = [source, ports[0]].some((receiver) => receiver && postToPage(receiver, BUILD_NOTICE));
   if (!answered) await broadcast(BUILD_NOTICE);
 }

@@ -1,6 +1,6 @@
 /** The entry of `sw.js`. A new worker takes over at once but reloads no page: pages know when that is safe. */
 import { OUTBOX_SYNC_TAG } from "../../core/platform/service-worker/protocol";
-import { answerNavigation, answerStaticAsset, deleteStaleCaches, precacheAppShell } from "./app-shell";
+import { answerNavigation, answerStaticAsset, deleteStaleCaches, offersOwnBuild, precacheAppShell } from "./app-shell";
 import { handleStreamFetch } from "./file-streams";
 import { handleNotificationClick, handlePush } from "./notifications";
 import { flushOutboxQueue } from "./outbox/flush";
@@ -23,14 +23,16 @@ const ANSWERS: Record<Route, (event: FetchEvent) => Promise<Response>> = {
 };
 
 async function install(): Promise<void> {
-  await precacheAppShell();
+  const isWhole = await precacheAppShell();
+  // Until its release is whole, the build before it goes on, also offline. The browser tries again at its next check.
+  if (!isWhole && scope.registration.active) throw new Error("The server has no index page of this build");
   await scope.skipWaiting();
 }
 
 async function activate(): Promise<void> {
   await deleteStaleCaches();
   await scope.clients.claim();
-  await broadcast(BUILD_NOTICE);
+  if (await offersOwnBuild()) await broadcast(BUILD_NOTICE);
 }
 
 scope.addEventListener("install", (event) => event.waitUntil(install()));
