@@ -1,6 +1,8 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
+import { line, statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { openTab, reloadAs, signIn } from "../support/sign-in";
 
 const control = (page: Page, action: string) => page.locator(`[data-action="${action}"]`);
@@ -41,6 +43,40 @@ test("a sent text leaves no draft, and the same text can be sent again", async (
   await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["раз\nдва", "раз\nдва"]);
   await expect(composer(page)).toHaveValue("");
   await expect(page.locator(".input-wrap")).not.toHaveClass(/composer-has-text/);
+});
+
+test("the text of an edit outlives its message and a refusal, and is never sent as a new message", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const meeting = seed.message(anna, boris, "Встреча");
+  seed.message(anna, boris, "Жду");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await page.keyboard.type("черновик");
+
+  await chooseFromMenu(line(page, "Жду"), "msg_edit");
+  await page.keyboard.type(" у входа");
+  gateway.loseRequest("message_edit", anna);
+  await page.keyboard.press("Enter");
+  await expect(composer(page)).toHaveValue("черновик");
+  gateway.push(anna, { type: "message_edited", ok: false, reason: "too_late" });
+  await expect(composer(page)).toHaveValue("Жду у входа");
+
+  await chooseFromMenu(line(page, "Встреча"), "msg_edit");
+  await page.keyboard.type(" в семь");
+  await (await gateway.connectAs(anna)).send({ type: "message_delete", id: meeting.id });
+  await expect(line(page, "Встреча")).toBeHidden();
+  await page.keyboard.type(" у метро");
+  await page.keyboard.press("Enter");
+  await expect(statusLine(page)).toContainText("Нельзя изменить это сообщение");
+  await expect(composer(page)).toHaveValue("Встреча в семь у метро");
+
+  await page.keyboard.press("Escape");
+  await expect(composer(page)).toHaveValue("черновик");
+  expect(gateway.received("send")).toEqual([]);
 });
 
 test("a long press on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {

@@ -62,7 +62,10 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     earlyGateway,
     noteAnswer(frame) {
       singleRequests.noteAnswer(frame);
-      lostChanges.noteAnswer(frame);
+      const refused = lostChanges.noteAnswer(frame);
+      if (refused?.change.type !== "message_edit") return;
+      const { id, text } = refused.change;
+      features.editingFeature.resumeEditing(refused.chatKey, id, text);
     },
     handleSignInAnswer: features.authFeature.handleSignInAnswer,
     onAuthed,

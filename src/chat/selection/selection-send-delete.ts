@@ -3,7 +3,7 @@ import { requireOnline, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, messageSelectionKey, serverMessageId } from "../../core/model/message";
 import type { Store } from "../../core/store";
-import { withoutLines } from "../../persistence/messages/local-removal";
+import { withoutEditOf, withoutLines } from "../../persistence/messages/local-removal";
 import { getSelectedLines, isHeldBack, resolveChatSelection, withSelectedKeys } from "./selectable";
 
 interface SelectionSendDeleteOptions {
@@ -43,7 +43,10 @@ export function createChatSelectionSendDeleteFeature({ store, send, showToast, s
     const ownIds = selection.messages.filter(isOwn).flatMap((message) => serverMessageId(message) ?? []);
     if (!ownIds.every(sendMessageDelete)) return;
     const others = selection.messages.filter((message) => !isOwn(message));
-    store.set((state) => ({ ...withoutLines(state, selection.key, others), chatSelection: null }));
+    store.set((state) => ({
+      ...withoutLines(withoutEditOf(state, ownIds), selection.key, others),
+      chatSelection: null,
+    }));
   }
 
   return { handleChatSelectionSendNow, handleChatSelectionDelete };

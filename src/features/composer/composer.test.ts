@@ -82,6 +82,18 @@ describe("typing", () => {
     cancelEditing();
     expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
   });
+
+  test("a refused edit becomes a draft when the user edits another message or has left the chat", () => {
+    const { store, input, type, beginEditingMessage, resumeEditing, cancelEditing } = setUp();
+    type("unsent");
+    beginEditingMessage(PEER_KEY, 2, "second");
+    resumeEditing(PEER_KEY, 1, "first");
+    resumeEditing("dm:other", 3, "third");
+    expect(input.value).toBe("second");
+    cancelEditing();
+    expect(input.value).toBe("first\nunsent");
+    expect(store.get().drafts).toEqual({ [PEER_KEY]: "first\nunsent", "dm:other": "third" });
+  });
 });
 
 describe("keys", () => {

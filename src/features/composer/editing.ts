@@ -1,5 +1,8 @@
+import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
+import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
+import { setDraft } from "../../persistence/stores/drafts";
 import type { ComposerInputStateFeature } from "./composer-input";
 
 interface EditingOptions {
@@ -10,14 +13,32 @@ interface EditingOptions {
 
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
 export function createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }: EditingOptions) {
-  function beginEditingMessage(key: string, id: number, text: string): void {
-    if (!key || id <= 0) return;
+  function showEdit(key: string, id: number, text: string): void {
     composerInputStateFeature.commitInputUpdate();
     const { editing } = store.get();
     const prevDraft = editing?.key === key ? editing.prevDraft : composerInputStateFeature.getComposerText();
     composerInputStateFeature.setComposerText(text);
     store.set({ editing: { key, id, prevDraft }, input: text, replyDraft: null, forwardDraft: null });
+  }
+
+  function beginEditingMessage(key: string, id: number, text: string): void {
+    if (!key || id <= 0) return;
+    showEdit(key, id, text);
     scheduleFocusComposer();
+  }
+
+  /** The server has refused an edit. It goes on, or its text becomes a draft if the user is busy with something else. */
+  function resumeEditing(key: string, id: number, text: string): void {
+    const { editing, drafts } = store.get();
+    if (!editing && selectedConversationKey(store.get()) === key) {
+      showEdit(key, id, text);
+      return;
+    }
+    const prevDraft = [text, drafts[key]].filter(Boolean).join("\n");
+    store.set((state) => ({
+      ...applyDraftsLocal(state, setDraft(drafts, key, prevDraft)),
+      editing: editing?.key === key ? { ...editing, prevDraft } : editing,
+    }));
   }
 
   function cancelEditing(): void {
@@ -29,7 +50,7 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
     scheduleFocusComposer();
   }
 
-  return { beginEditingMessage, cancelEditing };
+  return { beginEditingMessage, resumeEditing, cancelEditing };
 }
 
 export type EditingFeature = ReturnType<typeof createEditingFeature>;

@@ -6,6 +6,7 @@ import { copyText } from "../../core/platform/clipboard";
 import { blobOfObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { OCTET_STREAM } from "../../persistence/file-cache/mime-types";
+import { withoutEditOf } from "../../persistence/messages/local-removal";
 import { readOwnCacheEntry } from "../transfers/cached-copy";
 import { authorizeFileUrl } from "../transfers/http/file-urls";
 import { findTransfer } from "../transfers/known-file";
@@ -82,7 +83,8 @@ export function createFileViewerActionsFeature({ store, send, showToast, closeMo
     const id = deletableMessageId(store.get());
     if (id === null) return;
     closeModal();
-    if (requireSent(store, send, { type: "message_delete", id })) store.set({ status: "Удаляем сообщение…" });
+    if (!requireSent(store, send, { type: "message_delete", id })) return;
+    store.set((state) => ({ ...withoutEditOf(state, [id]), status: "Удаляем сообщение…" }));
   }
 
   return { shareFromFileViewer, deleteFromFileViewer };

@@ -24,6 +24,12 @@ function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): App
 const hiddenIdOf = (line: ChatMessage): HiddenMessageId | undefined =>
   serverMessageId(line) ?? (line.attachment?.kind === "file" ? line.attachment.localId : line.localId);
 
+/** Whoever deletes a message no longer wants to change it. */
+export function withoutEditOf(state: AppState, ids: readonly number[]): AppState {
+  const { editing } = state;
+  return editing && ids.includes(editing.id) ? { ...state, editing: null, input: editing.prevDraft } : state;
+}
+
 /**
  * The user deletes messages on this device only. Their pins go too, and their outbox entries: this is how a waiting
  * message is called off. The server still has the sent ones and will send them again with the history, so their ids are
@@ -33,7 +39,7 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   const ids = lines.flatMap((line) => serverMessageId(line) ?? []);
   const kept = state.conversations[chatKey]?.filter((line) => !lines.includes(line));
   const removed = {
-    ...state,
+    ...withoutEditOf(state, ids),
     conversations: withEntry(state.conversations, chatKey, kept),
     hiddenMessages: normalizeHiddenMessages([...lines.map(hiddenIdOf), ...state.hiddenMessages]),
   };

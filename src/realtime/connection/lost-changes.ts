@@ -6,6 +6,7 @@ import type { Store } from "../../core/store";
 type Change = FrameOf<"message_edit" | "message_delete" | "reaction_set">;
 
 interface SentChange {
+  chatKey: string;
   change: Change;
   /** What the message said beforehand, in the part that is being changed. */
   before: string;
@@ -46,25 +47,29 @@ export function createLostChanges(store: Store, sendFrame: Send) {
   const send: Send = (frame, tag) => {
     const isSent = sendFrame(frame, tag);
     if (isSent && isChange(frame)) {
-      const line = Object.values(store.get().conversations)
-        .flat()
-        .find(({ id }) => id === frame.id);
       const name = nameOf(ANSWER_TYPES[frame.type], frame.id);
-      if (line) unanswered.set(name, { change: frame, before: partOfLine(frame, line) });
+      for (const [chatKey, lines] of Object.entries(store.get().conversations)) {
+        const line = lines.find(({ id }) => id === frame.id);
+        if (line) unanswered.set(name, { chatKey, change: frame, before: partOfLine(frame, line) });
+      }
       // Repeated after this newer change, the lost one would undo it.
       lost.delete(name);
     }
     return isSent;
   };
 
-  function noteAnswer(frame: GatewayMessage): void {
+  /** Answers the change that the server refuses with this frame. */
+  function noteAnswer(frame: GatewayMessage): SentChange | undefined {
     if (unanswered.size === 0) return;
     const isOthers = frame.type === "reaction_update" && asText(frame.user) !== store.get().selfId;
     // A refusal does not name its message. The server answers in order, so it refuses the oldest change of that kind.
     const name = frame.id
       ? nameOf(frame.type, frame.id)
       : [...unanswered.keys()].find((key) => key.startsWith(nameOf(frame.type, "")));
-    if (name && !isOthers) unanswered.delete(name);
+    if (!name || isOthers) return;
+    const answered = unanswered.get(name);
+    unanswered.delete(name);
+    return frame.ok === false ? answered : undefined;
   }
 
   function onDisconnect(): void {

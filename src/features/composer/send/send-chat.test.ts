@@ -4,7 +4,7 @@ import type { SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { SIGN_IN_FIRST } from "../../../core/model/state/dialogs";
 import { signedInStore } from "../../../testing/app-store";
-import { outboxEntry, PEER_ID, PEER_KEY } from "../../../testing/messages";
+import { outboxEntry, outgoing, PEER_ID, PEER_KEY } from "../../../testing/messages";
 import { createSendChatFeature } from "./send-chat";
 
 function composing(text: string, overrides: Partial<AppState> = {}) {
@@ -62,7 +62,7 @@ test.each<[string, Partial<AppState>, SendChatOptions, Partial<AppState>]>([
   ["signed out", { authed: false }, {}, { modal: { kind: "auth", message: SIGN_IN_FIRST } }],
   ["without a chat", { selected: null }, {}, { status: "Выберите контакт или чат слева" }],
   ["without its time", {}, { mode: "schedule" }, { status: "Некорректная дата отправки" }],
-  ["an edit without an id", { editing: { ...editing, id: 0 } }, {}, { status: "Нельзя изменить это сообщение" }],
+  ["an edit of a message that is gone", { editing }, {}, { status: "Нельзя изменить это сообщение" }],
 ])("a message that is %s is refused, and the composer keeps its text", (_, state, options, outcome) => {
   const { store, composer, sendChat, frames } = composing("hi", state);
   expect(sendChat(options)).toBe(false);
@@ -84,7 +84,10 @@ test.each<[Partial<AppState>, SendChatOptions, string]>([
 });
 
 test("an edit sends no new message and brings the former draft back", () => {
-  const { store, composer, sendChat, frames } = composing("new", { editing });
+  const { store, composer, sendChat, frames } = composing("new", {
+    editing,
+    conversations: { [PEER_KEY]: [outgoing(7)] },
+  });
   sendChat();
   expect(frames()).toEqual([{ type: "message_edit", id: 7, text: "new" }]);
   expect([composer.text, store.get().editing, store.get().outbox]).toEqual(["draft", null, {}]);

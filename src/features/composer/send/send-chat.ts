@@ -3,7 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { appMsgMaxLen, serverMessageId } from "../../../core/model/message";
+import { appMsgMaxLen } from "../../../core/model/message";
 import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
@@ -47,9 +47,10 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
 
   /** The line changes only when the server confirms the edit. */
   function saveEdit(editing: EditingState, text: string): boolean {
-    const id = serverMessageId(editing);
+    const { key, id } = editing;
+    const isThere = store.get().conversations[key]?.some((line) => line.id === id);
     if (!canAskServer(store.get())) return refuse("Нет соединения: нельзя изменить сообщение");
-    if (!id) return refuse("Нельзя изменить это сообщение");
+    if (!isThere) return refuse("Нельзя изменить это сообщение");
     if (!send({ type: "message_edit", id, text })) return refuse("Нет соединения: изменения не отправлены");
     store.set({ status: "Сохраняем изменения…", editing: null, input: editing.prevDraft });
     resetComposer(editing.prevDraft);

@@ -100,6 +100,12 @@ describe("a message's menu", () => {
     expect(store.get().status).toBe("Нет соединения");
   });
 
+  test.each(["msg_delete", "msg_delete_local"] as const)("%s ends the edit of its message", async (item) => {
+    const { store, pick } = menus({ ...chatOf(stored), editing: { key: PEER_KEY, id: 7, prevDraft: "draft" } });
+    await pick(line(0), item);
+    expect(store.get()).toMatchObject({ editing: null, input: "draft" });
+  });
+
   test("the selected text is copied in place of the message, by that one menu only", async () => {
     const { store, spies, pick, setMsgContextSelection } = menus(chatOf(incoming(1, { text: "раз два" })));
     setMsgContextSelection({ key: PEER_KEY, idx: 0, text: "два" });

@@ -29,13 +29,12 @@ function withoutFiles(state: AppState, fileIds: readonly string[]): AppState {
 }
 
 /**
- * Ends the edit of a message that is gone, and the reply to it: sent later, the reply would show the deleted text again.
- * What the user has typed as a reply stays.
+ * Ends the reply to a message that is gone: sent later, it would show the deleted text again. What the user has typed
+ * stays. So does an edit of the message, or the rest of it would be sent as a new message.
  */
-export function withoutWorkOn(state: AppState, key: string, isGone: (id: number) => boolean): AppState {
-  const { editing, replyDraft } = state;
-  const next = replyDraft?.key === key && isGone(replyDraft.id ?? 0) ? { ...state, replyDraft: null } : state;
-  return editing?.key === key && isGone(editing.id) ? { ...next, editing: null, input: editing.prevDraft } : next;
+export function withoutReplyTo(state: AppState, key: string, isGone: (id: number) => boolean): AppState {
+  const { replyDraft } = state;
+  return replyDraft?.key === key && isGone(replyDraft.id ?? 0) ? { ...state, replyDraft: null } : state;
 }
 
 /** The state without the messages, and the files that went with them. */
@@ -47,7 +46,7 @@ function applyDeletedIds(state: AppState, key: string, ids: ReadonlySet<number>)
   const conversations = { ...state.conversations, [key]: lines.filter((line) => !isDeleted(line)) };
   const orphans = orphanedFileIds(removed, conversations);
   const unpinned = withoutPinnedIds({ ...state, conversations }, key, ids);
-  return { next: withoutWorkOn(withoutFiles(unpinned, orphans), key, (id) => ids.has(id)), orphans };
+  return { next: withoutReplyTo(withoutFiles(unpinned, orphans), key, (id) => ids.has(id)), orphans };
 }
 
 /** Takes messages that the server has deleted out of the state and the caches, with whatever only they held. */

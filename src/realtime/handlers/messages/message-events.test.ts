@@ -106,20 +106,20 @@ test("an edit reaches the cache although the message is not in memory", async ()
   await expect.poll(cached).toMatchObject([{ text: "new", edited: true }]);
 });
 
-test("a deletion takes the pin, the edit and the reply with it, and the file once no line shows it", () => {
+test("a deletion takes the pin and the reply with it but not the edit, and the file once no line shows it", () => {
   const attachment = { kind: "file", fileId: "f", name: "a.png", size: 1 } as const;
+  const editing = { key: PEER_KEY, id: 1, prevDraft: "draft" };
   const { receive, store } = withLines([incoming(1, { attachment }), incoming(2, { attachment })], {
     pinnedMessages: { [PEER_KEY]: [1, 2] },
     pinnedMessageActive: { [PEER_KEY]: 1 },
-    editing: { key: PEER_KEY, id: 1, prevDraft: "draft" },
+    editing,
     replyDraft: { key: PEER_KEY, id: 1, preview: "photo" },
     fileThumbs: { f: { url: "blob:thumb", mime: null, ts: 1, w: null, h: null, mediaW: null, mediaH: null } },
   });
   receive({ type: "message_deleted", id: 1, from: PEER_ID });
   expect(store.get()).toMatchObject({
-    editing: null,
+    editing,
     replyDraft: null,
-    input: "draft",
     pinnedMessageActive: { [PEER_KEY]: 2 },
   });
   expect(store.get().fileThumbs).toHaveProperty("f");

@@ -6,7 +6,7 @@ import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
 import { clearCachedConversation } from "../../../persistence/message-cache/history-cache";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
-import { withoutWorkOn } from "../messages/deleted-messages";
+import { withoutReplyTo } from "../messages/deleted-messages";
 import { applyUnreadCounts } from "../people/roster";
 
 export const clearedChatHandlers = {
@@ -49,7 +49,7 @@ function onCleared(
 /** Messages that still wait to be sent stay: only their lines can call them off. */
 function withEmptyHistory(state: AppState, key: string): AppState {
   const isWaiting = (line: ChatMessage) => isUnsent(line) && line.status !== "error";
-  const emptied = withoutHistory(withoutWorkOn(state, key, Boolean), key, isWaiting);
+  const emptied = withoutHistory(withoutReplyTo(state, key, Boolean), key, isWaiting);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
   return patchHistorySync(emptied, key, confirmed);
 }

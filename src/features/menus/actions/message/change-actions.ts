@@ -1,6 +1,6 @@
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
 import { withDialog } from "../../../../core/model/state/dialogs";
-import { withoutLines } from "../../../../persistence/messages/local-removal";
+import { withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
 import type { MenuServices, MessageActions } from "../menu-services";
@@ -39,7 +39,7 @@ export function changeActions({ store, send, showToast, ...services }: Services)
     // The line goes when the server answers.
     msg_delete: onStoredMessage(({ id }) => {
       if (requireOnline(store) && requireSent(store, send, { type: "message_delete", id })) {
-        store.set({ status: "Удаляем сообщение…" });
+        store.set((state) => ({ ...withoutEditOf(state, [id]), status: "Удаляем сообщение…" }));
       }
     }),
 
