@@ -46,12 +46,13 @@ for (const { isDrawn, ...file } of FILES) {
     await seed.file(boris, anna, file);
     const page = await openAs(anna);
     await openChat(page, boris);
-    if (isDrawn) await expect.poll(() => naturalWidth(page.locator(".chat-file-img"))).toBeGreaterThan(0);
     await openInViewer(page, file.name);
     if (isDrawn) await expect.poll(() => naturalWidth(page.locator(".viewer-img-loaded"))).toBe(320);
     else await expect(page.getByText(/^Не удалось загрузить$|^Если PDF не открылся/)).toBeVisible();
     expect(await visitEveryAddress(page)).toBeGreaterThan(0);
     await page.keyboard.press("Escape");
+    // An SVG of a few hundred bytes can take minutes to draw, so the chat shows its thumbnail or none.
+    await expect(page.locator('.chat-host img[src^="data:"]')).toHaveCount(0);
 
     await openFilesPage(page);
     await visitEveryAddress(page);

@@ -1,5 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { setImageSource } from "../../core/platform/object-urls";
+import { withoutSvg } from "../../core/platform/object-urls";
 import { MIB } from "../../core/units";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
 import { renderMediaPlaceholder } from "./media-placeholder";
@@ -38,9 +38,13 @@ function renderInlineVideo({ url, thumbUrl }: AttachmentInfo): HTMLElement {
 
 function renderStill({ name, size, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
   if (source) {
-    const image = buildElement("img", { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name });
-    setImageSource(image, source);
-    return image;
+    return buildElement("img", {
+      class: "chat-file-img",
+      loading: "lazy",
+      decoding: "async",
+      alt: name,
+      src: source,
+    });
   }
   return renderMediaPlaceholder({ name, size }, isVideo ? "video" : "image");
 }
@@ -56,7 +60,7 @@ export function renderVisualPreview(info: AttachmentInfo, options: PreviewOption
   const { msgIdx, caption, inAlbum } = options;
   if (!isImage && !isVideo) return null;
   const inline = shouldInlineVideoPreview(info, options);
-  const source = inline ? info.url : (info.thumbUrl ?? (isImage ? info.url : null));
+  const source = inline ? info.url : withoutSvg(info.thumbUrl ?? (isImage ? info.url : null));
   const isPendingVideo = isVideo && transfer !== null && transfer.status !== "complete";
   if (!source && !info.fileId && !isPendingVideo) return null;
 

@@ -65,6 +65,11 @@ export function setImageSource(image: HTMLImageElement, url: string): void {
   });
 }
 
+/** For every picture that is drawn unasked: a tiny SVG can take minutes to draw, so only the viewer shows one. */
+export function withoutSvg(url: string | null): string | null {
+  return url && svgDataUrls.has(url) ? null : url;
+}
+
 /** Frees an address made here; any other address is left alone. */
 export function releaseObjectUrl(url: string | null | undefined): void {
   if (!url || !blobsByUrl.delete(url)) return;

@@ -10,7 +10,7 @@ import type { AppState } from "../../core/model/app-state";
 import { type FileOffer, type FileTransfer, type TransferStatus, UNKNOWN_PEER } from "../../core/model/files";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
-import { blobOfObjectUrl, isPassiveType, setImageSource } from "../../core/platform/object-urls";
+import { blobOfObjectUrl, isPassiveType, withoutSvg } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";
 
 const ACTION = "btn btn-small file-action";
@@ -118,9 +118,8 @@ function transferActions({ id, name, url }: FileTransfer, badge: FileBadge): Chi
 function previewMedia(name: string, { kind }: FileBadge, source: string | null): Child[] {
   if (!source) return [buildElement("span", { class: "file-preview-placeholder" }, [fileKindLabel(kind)])];
   if (kind === "image") {
-    const image = buildElement("img", { class: "file-preview-media file-preview-img", alt: name, loading: "lazy" });
-    setImageSource(image, source);
-    return [image];
+    const attributes = { class: "file-preview-media file-preview-img", alt: name, loading: "lazy", src: source };
+    return [buildElement("img", attributes)];
   }
   const attributes = { src: source, preload: "metadata", playsinline: "" };
   const video = buildElement("video", { class: "file-preview-media file-preview-video", ...attributes });
@@ -130,7 +129,7 @@ function previewMedia(name: string, { kind }: FileBadge, source: string | null):
 
 function renderPreview({ id, name, url }: FileTransfer, badge: FileBadge, cachedUrl: string | null): HTMLElement {
   const attributes = { class: "file-preview", type: "button", "aria-label": `Скачать: ${name}`, ...downloadAction(id) };
-  return buildElement("button", attributes, previewMedia(name, badge, sanitizeMediaUrl(url) ?? cachedUrl));
+  return buildElement("button", attributes, previewMedia(name, badge, withoutSvg(sanitizeMediaUrl(url) ?? cachedUrl)));
 }
 
 export function hasPreview(transfer: FileTransfer): boolean {

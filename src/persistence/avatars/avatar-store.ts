@@ -3,9 +3,12 @@ import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
 import { deviceStorage } from "../../core/platform/storage";
 import { asOneOf, asPositiveInteger } from "../../core/readers";
 import { storeIrreplaceable } from "../stores/irreplaceable";
+import { readPictureSides } from "./picture-sides";
 
 const AVATAR_MEMORY_CAP = 250;
 const MAX_STORED_LENGTH = 220_000;
+const MAX_SIDE_PX = 1024;
+const PICTURE_URL = /^data:image\/(?:png|jpe?g|webp);base64,([a-z0-9+/]+)={0,2}$/i;
 
 // Avatars are not private to an account: every user of the device shares these keys.
 const imageKey = (kind: ChatKind, id: string) => `tolvira_avatar:${kind}:${id}`;
@@ -44,8 +47,15 @@ export function avatarKindForTarget(kind: ContextMenuTarget["kind"]): ChatKind |
   return kind === "auth_in" || kind === "auth_out" ? "dm" : asOneOf(kind, ["dm", "group", "board"]);
 }
 
+/**
+ * Contacts choose their own pictures. An SVG or a huge picture of a few kilobytes could freeze the whole app, and the
+ * address ends up in a CSS `url()`.
+ */
 export function isStorableAvatarData(data: string): boolean {
-  return data.startsWith("data:image/") && data.length <= MAX_STORED_LENGTH;
+  const [, base64] = (data.length <= MAX_STORED_LENGTH && PICTURE_URL.exec(data)) || [];
+  if (!base64 || base64.length % 4 === 1) return false;
+  const sides = readPictureSides(atob(base64));
+  return sides.length > 0 && sides.every((side) => side <= MAX_SIDE_PX);
 }
 
 /** The avatar as a data URL. */

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { avatarInitials } from "../../core/format/avatar-fallback";
 import { signedInStore } from "../../testing/app-store";
 import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
+import { pngUrl } from "../../testing/pictures";
 import { createAvatarFeature } from "./avatar-feature";
 import { getAvatarRev, getStoredAvatar, removeStoredAvatar, setAvatarRev, storeAvatar } from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";
@@ -30,28 +31,35 @@ test.each([
 });
 
 test("reads follow writes, removals and other tabs", () => {
+  const [first, second] = [pngUrl(), pngUrl({ width: 64 })];
   expect(getStoredAvatar("dm", "a")).toBeNull();
-  storeAvatar("dm", "a", image(4));
+  storeAvatar("dm", "a", first);
   setAvatarRev("dm", "a", 3);
-  expect([getStoredAvatar("dm", "a"), getAvatarRev("dm", "a")]).toEqual([image(4), 3]);
+  expect([getStoredAvatar("dm", "a"), getAvatarRev("dm", "a")]).toEqual([first, 3]);
 
-  localStorage.setItem("tolvira_avatar:dm:a", image(8));
+  localStorage.setItem("tolvira_avatar:dm:a", second);
   dispatchEvent(new StorageEvent("storage", { key: "tolvira_avatar:dm:a" }));
-  expect(getStoredAvatar("dm", "a")).toBe(image(8));
+  expect(getStoredAvatar("dm", "a")).toBe(second);
 
   removeStoredAvatar("dm", "a");
   expect([getStoredAvatar("dm", "a"), getAvatarRev("dm", "a"), localStorage.length]).toEqual([null, 0, 0]);
 });
 
+test("a picture that an earlier version has stored is checked as well", () => {
+  localStorage.setItem("tolvira_avatar:dm:b", "data:image/svg+xml;base64,PHN2Zy8+");
+  expect(getStoredAvatar("dm", "b")).toBeNull();
+});
+
 test("in a full storage an avatar displaces copies of the history, never another avatar, or else lives in memory", () => {
-  limitDeviceStorage(300);
-  storeAvatar("dm", "b", image(100));
+  const [small, large] = [pngUrl({ padding: 100 }), pngUrl({ padding: 200 })];
+  limitDeviceStorage(2 * small.length + 100);
+  storeAvatar("dm", "b", small);
   localStorage.setItem("tolvira_chat_history_v2:u", "x".repeat(150));
-  storeAvatar("group", "c", image(100));
-  storeAvatar("board", "d", image(200));
-  expect([getStoredAvatar("dm", "b"), getStoredAvatar("group", "c")]).toEqual([image(100), image(100)]);
-  expect(localStorage.getItem("tolvira_avatar:group:c")).toBe(image(100));
-  expect([getStoredAvatar("board", "d"), localStorage.getItem("tolvira_avatar:board:d")]).toEqual([image(200), null]);
+  storeAvatar("group", "c", small);
+  storeAvatar("board", "d", large);
+  expect([getStoredAvatar("dm", "b"), getStoredAvatar("group", "c")]).toEqual([small, small]);
+  expect(localStorage.getItem("tolvira_avatar:group:c")).toBe(small);
+  expect([getStoredAvatar("board", "d"), localStorage.getItem("tolvira_avatar:board:d")]).toEqual([large, null]);
 });
 
 test.each([

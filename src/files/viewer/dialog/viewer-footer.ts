@@ -5,7 +5,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import { type ChatMessage, fileOf } from "../../../core/model/message";
 import { sanitizeMediaUrl } from "../../../core/platform/network/urls";
-import { setImageSource } from "../../../core/platform/object-urls";
+import { withoutSvg } from "../../../core/platform/object-urls";
 import { findTransfer } from "../../transfers/known-file";
 import { mediaKindOfMessage, resolveMediaAlbum } from "../media-album";
 import type { ViewedMessage } from "../viewed-message";
@@ -33,9 +33,10 @@ export function viewerRailItems(state: AppState, viewed: ViewedMessage): ViewerR
     const kind = mediaKindOfMessage(message);
     if (!message || !kind) return [];
     const { name, fileId = "" } = fileOf(message) ?? {};
-    const thumbUrl =
+    const thumbUrl = withoutSvg(
       sanitizeMediaUrl(state.fileThumbs[fileId]?.url) ??
-      (kind === "image" ? sanitizeMediaUrl(findTransfer(state, fileId)?.url) : null);
+        (kind === "image" ? sanitizeMediaUrl(findTransfer(state, fileId)?.url) : null),
+    );
     return { message, name: name || UNNAMED_FILE, kind, thumbUrl, active: index === viewed.index };
   });
 }
@@ -55,9 +56,7 @@ function renderRailThumb({ kind, thumbUrl }: ViewerRailItem): HTMLElement {
   if (!thumbUrl) {
     return buildElement("span", { class: "viewer-rail-thumb viewer-rail-thumb-empty" }, [fileKindLabel(kind)]);
   }
-  const image = buildElement("img", { class: "viewer-rail-thumb", alt: "", loading: "lazy" });
-  setImageSource(image, thumbUrl);
-  return image;
+  return buildElement("img", { class: "viewer-rail-thumb", alt: "", loading: "lazy", src: thumbUrl });
 }
 
 function renderRailItem(item: ViewerRailItem, onOpenAt: FooterOptions["onOpenAt"]): HTMLElement {

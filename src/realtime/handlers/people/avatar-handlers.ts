@@ -12,22 +12,17 @@ import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult } from "../results";
 import { readRevision, upsertProfile, withAvatarsRedrawn } from "./profiles";
 
-// Both halves come from another user and end up in a CSS `url()`.
-const IMAGE_TYPE = /^image\/[\w.+-]+$/;
-const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
-
 export const avatarHandlers = {
   avatar(frame, { patch }) {
     const id = asText(frame.id);
     if (!id) return;
     const mime = asText(frame.mime);
     const revision = readRevision(frame.rev);
-    const image = buildImageUrl(mime, asText(frame.data));
-    if (image) storeAvatar("dm", id, image);
+    const image = `data:${mime};base64,${asText(frame.data)}`;
+    if (isStorableAvatarData(image)) storeAvatar("dm", id, image);
     else removeStoredAvatar("dm", id);
     setAvatarRev("dm", id, revision);
-    const avatar_mime = IMAGE_TYPE.test(mime) ? mime : null;
-    patch((state) => withChangedAvatar(state, { id, avatar_rev: revision, avatar_mime }));
+    patch((state) => withChangedAvatar(state, { id, avatar_rev: revision, avatar_mime: mime || null }));
   },
 
   avatar_set_result(frame, context) {
@@ -40,11 +35,6 @@ export const avatarHandlers = {
     confirmOwnAvatar(frame, context, "Аватар удалён", { avatar_mime: null });
   }),
 } satisfies FrameHandlers;
-
-function buildImageUrl(mime: string, data: string): string | null {
-  const url = `data:${mime};base64,${data}`;
-  return isStorableAvatarData(url) && IMAGE_TYPE.test(mime) && BASE64.test(data) ? url : null;
-}
 
 function withChangedAvatar(state: AppState, profile: UserProfile): AppState {
   return withAvatarsRedrawn(upsertProfile(state, profile, { avatarChecked: true }));

@@ -7,10 +7,11 @@ import {
   storeAvatar,
 } from "../../../persistence/avatars/avatar-store";
 import { PEER_ID, SELF_ID } from "../../../testing/messages";
+import { pngUrl } from "../../../testing/pictures";
 import { signedIn } from "../../../testing/signed-in";
 import { bareFriend } from "./roster";
 
-const IMAGE = "data:image/png;base64,AAAA";
+const IMAGE = pngUrl();
 const withContact = () => signedIn({ friends: [bareFriend(PEER_ID, true)] });
 
 function keepImage(id: string, revision: number): void {
@@ -50,15 +51,19 @@ test.each([
 });
 
 test.each([
-  ["a plain image", "image/webp", "QUJD", "data:image/webp;base64,QUJD"],
-  ["no data", "image/png", "", null],
-  ["a type that breaks out of its URL", 'image/png"),url("//evil', "QUJD", null],
-  ["data that breaks out of its URL", "image/png", 'QUJD"),url("//evil', null],
-  ["more than the store takes", "image/png", "A".repeat(300_000), null],
-])("an avatar with %s replaces the old image and records the revision", (_, mime, data, image) => {
+  ["a plain image", pngUrl({ width: 64 }), true],
+  ["no data", "data:image/png;base64,", false],
+  ["a type that breaks out of its URL", pngUrl().replace("png", "png),url(//evil"), false],
+  ["data that breaks out of its URL", `${pngUrl()}),url(//evil`, false],
+  ["more than the store takes", pngUrl({ padding: 300_000 }), false],
+  ["a drawing that may take minutes", `data:image/svg+xml;base64,${btoa("<svg/>")}`, false],
+  ["a drawing under another type", `data:image/png;base64,${btoa("<svg/>")}`, false],
+  ["few bytes that decode to half a gigabyte", pngUrl({ width: 11_000, height: 11_000 }), false],
+])("an avatar with %s replaces the old image and records the revision", (_, url, isKept) => {
   keepImage(PEER_ID, 3);
+  const [, mime, data] = /^data:(.*);base64,(.*)$/.exec(url) ?? [];
   withContact().receive({ type: "avatar", id: PEER_ID, rev: 4, mime, data });
-  expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([image, 4]);
+  expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([isKept ? url : null, 4]);
 });
 
 test("names of strangers, people's and rooms', are read only in part", () => {
