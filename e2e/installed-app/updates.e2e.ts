@@ -4,9 +4,11 @@ import { expect, type Page, type Request } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
 import { MEETING_URL } from "../support/device/meeting";
 import { waitForWorker } from "../support/device/service-worker";
+
 import { test } from "../support/fixture";
 import { buildRelease } from "../support/release";
 import { openTab, signIn } from "../support/sign-in";
+import { silentWav } from "../support/viewer";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
 /** On a busy machine. A recovery loads the page twice. */
@@ -79,7 +81,7 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   gateway,
   openAs,
 }, info) => {
-  seed.messages(boris, anna, 1);
+  await seed.file(boris, anna, { name: "voice.wav", mime: "audio/wav", bytes: silentWav(60) });
   const page = await openAs(anna, { phone: true, prepare });
   await waitForWorker(page);
   await openChat(page, boris);
@@ -95,6 +97,18 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   await letTimePass(page, 20);
   expect(await updateLog(page), "the user is still writing").not.toContain("auto_try");
   expect(gateway.db.messages.size).toBe(1);
+
+  const voice = page.locator(".chat-voice-play");
+  await voice.click();
+  await expect(voice).toHaveAccessibleName("Пауза");
+  await letTimePass(page, 20);
+  expect(await updateLog(page), "the user is listening").not.toContain("auto_try");
+  await voice.click();
+  for (let key = 0; key < 10; key += 1) {
+    await page.keyboard.press("PageUp");
+    await letTimePass(page, 1);
+  }
+  expect(await updateLog(page), "the user reads with the keyboard").not.toContain("auto_try");
 
   await composer(page).blur();
   await waitForLoads(page, 2);

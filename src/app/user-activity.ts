@@ -1,4 +1,4 @@
-const ACTIVITY_EVENTS = ["pointerdown", "mousedown", "contextmenu", "wheel", "touchstart"];
+const ACTIVITY_EVENTS = ["pointerdown", "mousedown", "keydown", "contextmenu", "wheel", "touchstart"];
 
 /** When the user last did anything; updates wait for a quiet moment. */
 export function installUserActivity() {

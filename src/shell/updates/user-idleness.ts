@@ -3,10 +3,10 @@ import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import { hasUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
-import { isCaptureBusy } from "../../core/platform/capture/capture-arbiter";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
+import { hasLiveWork } from "../../core/platform/updates/live-work";
 import { isStabilityHoldActive } from "../../core/platform/updates/stability-hold";
 
 const QUIET_MS = 3000;
@@ -66,7 +66,7 @@ function isSignInUntouched({ authed, modal, authRememberedId }: AppState): boole
 /** Whether a restart would cost the user something: typing, a dialog or a call, a recording, a transfer. */
 export function wouldInterruptUser(state: AppState, probes: ActivityProbes): boolean {
   const quietMs = Date.now() - probes.getLastUserInputAt();
-  if (quietMs < QUIET_MS || probes.hasWaitingShare() || isCaptureBusy() || isTransferring(state)) return true;
+  if (quietMs < QUIET_MS || probes.hasWaitingShare() || hasLiveWork() || isTransferring(state)) return true;
   if (!state.authed) return !isSignInUntouched(state);
   return state.modal !== null || hasUnfinishedWork(state) || isFocusedFieldInUse(quietMs);
 }

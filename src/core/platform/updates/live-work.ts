@@ -1,4 +1,4 @@
-/** Work that no restart can carry over, such as a call or a recording. */
+/** What no restart can carry over: a call, a recording, or the sound that somebody listens to. */
 const probes = new Set<() => boolean>();
 
 /** Keeps the client from recovering by a reload for as long as the probe answers true. */
@@ -6,6 +6,12 @@ export function protectLiveWork(isUnderWay: () => boolean): void {
   probes.add(isUnderWay);
 }
 
+/** Muted previews loop for ever, and nobody misses them. */
+function isSoundPlaying(): boolean {
+  const players = document.querySelectorAll<HTMLMediaElement>("audio, video");
+  return [...players].some(({ paused, muted }) => !paused && !muted);
+}
+
 export function hasLiveWork(): boolean {
-  return [...probes].some((isUnderWay) => isUnderWay());
+  return isSoundPlaying() || [...probes].some((isUnderWay) => isUnderWay());
 }
