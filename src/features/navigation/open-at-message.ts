@@ -9,7 +9,7 @@ import { selectedConversationKey } from "../../core/model/state/conversation-key
 import { withDialog } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
-import { actionLocalId } from "../../persistence/messages/action-lines";
+import { actionLocalId } from "../../persistence/messages/requests";
 
 const SEARCH_HIT_RETRY_MS = 160;
 const ACTION_RETRY_MS = 120;

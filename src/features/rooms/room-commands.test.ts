@@ -205,6 +205,20 @@ describe.each([
     expect(store.get().conversations[dmKey("a")]).toStrictEqual([{ ...offered, text: line }]);
   });
 
+  test("is taken back when the server refuses it", () => {
+    const { commands, store, receive } = setUp();
+    receive(offer);
+    const before = store.get();
+    answer(commands);
+    const refusal = { ...frame, type: `${frame.type}_result`, ok: false };
+    receive({ ...refusal, reason: "server_error" });
+    expect(store.get()).toEqual({ ...before, status: expect.stringContaining(": server_error") });
+
+    answer(commands);
+    receive({ ...refusal, reason: "not_found" });
+    expect(store.get()).toMatchObject({ ...after, status: expect.any(String), conversations: {} });
+  });
+
   test.each([
     ["the socket refuses it", "connected", false],
     ["there is no connection, though the leading tab would take it", "disconnected", true],
@@ -216,6 +230,18 @@ describe.each([
     answer(commands);
     expect(store.get()).toEqual({ ...before, status: "Нет соединения" });
   });
+});
+
+test("an answer to a contact request is taken back when the server's next list contradicts it", () => {
+  const { commands, store, receive } = setUp();
+  const linesOf = (peer: string) => store.get().conversations[dmKey(peer)];
+  const roster = { type: "roster_full", pending_in: ["lost", "withdrawn"] };
+  receive(roster);
+  const offered = linesOf("lost");
+  commands.acceptAuth("lost");
+  commands.acceptAuth("withdrawn");
+  receive({ ...roster, pending_in: ["lost"] });
+  expect([store.get().pendingIn, linesOf("lost"), linesOf("withdrawn")]).toEqual([["lost"], offered, undefined]);
 });
 
 test.each([

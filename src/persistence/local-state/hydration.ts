@@ -10,6 +10,7 @@ import { withHistorySyncs } from "../history/history-sync";
 import { withMark } from "../messages/delivery-marks";
 import { isCalledOff, withHiddenMessages } from "../messages/local-removal";
 import { mergeConversations } from "../messages/merge-messages";
+import { withStoredRequests } from "../messages/requests";
 import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
 import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
@@ -103,7 +104,7 @@ function withHistory(state: AppState, userId: string, shared: SharedSlices): App
     conversations: mergeConversations(withUnsentFiles(userId, stored.conversations), state.conversations),
   };
   // The snapshot of a tab that has not heard of the deletion may still hold the messages.
-  return withHiddenMessages(restored, shared.hiddenMessages.load(userId));
+  return withStoredRequests(withHiddenMessages(restored, shared.hiddenMessages.load(userId)));
 }
 
 function isWaitingText({ id, status, attachment }: ChatMessage): boolean {

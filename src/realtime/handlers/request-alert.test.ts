@@ -22,9 +22,11 @@ test("a contact request shows its whole note, and is told from others by the not
   expect(shouldPlaySound.mock.calls).toEqual([[`authz_request:a:${note.slice(0, 60)}`]]);
 });
 
-test("an invitation from the user whose chat is open is shown without a sound", () => {
+test("an invitation from the user whose chat is open is shown once, without a sound", () => {
   const { receive, notification, shouldPlaySound } = listen();
-  receive({ type: "board_invite", from: PEER_ID, board: { id: "b", handle: "@news" } });
+  const invite = { type: "board_invite", from: PEER_ID, board: { id: "b", handle: "@news" } };
+  receive(invite);
+  receive(invite);
   expect(notification.mock.calls).toMatchObject([["Приглашение в доску: @news", { body: `От: ${PEER_ID}` }]]);
   expect(shouldPlaySound).not.toHaveBeenCalled();
 });

@@ -1,5 +1,6 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asFlag, asText } from "../../core/readers";
+import { closeRequests, type OpenRequest, takeBackAnswers } from "../../persistence/messages/requests";
 import type { FrameHandler } from "./frame-handlers";
 
 /** The texts of a result's reason codes. */
@@ -21,6 +22,29 @@ export function onResult(
   return (frame, context) => {
     if (asFlag(frame.ok)) accepted(frame, context);
     else context.patch({ status: `${refusal}: ${describeReason(frame, texts, fallback)}` });
+  };
+}
+
+/** The reasons that leave nothing to answer. With any other, the request is still open. */
+const CLOSED_REASONS = new Set(["no_invite", "no_request", "not_found", "forbidden_or_not_found"]);
+
+/** The result of an answer to a request. A refused answer is taken back. */
+export function onAnswerResult(
+  refusal: string,
+  isMeant: (request: OpenRequest, frame: GatewayMessage) => boolean,
+  accepted: FrameHandler,
+  texts?: ReasonTexts,
+): FrameHandler {
+  const report = onResult(refusal, accepted, texts);
+  return (frame, context) => {
+    const isRefused = (request: OpenRequest) => isMeant(request, frame);
+    const isClosed = CLOSED_REASONS.has(asText(frame.reason));
+    if (!asFlag(frame.ok))
+      context.patch((state) => {
+        const reopened = takeBackAnswers(state, isRefused);
+        return isClosed ? closeRequests(reopened, (request) => (isRefused(request) ? null : undefined)) : reopened;
+      });
+    report(frame, context);
   };
 }
 

@@ -3,10 +3,9 @@ import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
-import { withoutRoomInvites } from "../../../core/model/state/account/rooms";
 import { withoutMenu } from "../../../core/model/state/dialogs";
 import type { Store } from "../../../core/store";
-import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
+import { answerRequest } from "../../../persistence/messages/requests";
 
 export interface RequestServices {
   store: Store;
@@ -32,9 +31,7 @@ export function settleRoomInvites(state: AppState, kind: RoomKind, roomId: strin
     kind === "group"
       ? state.pendingGroupInvites.filter(({ groupId }) => groupId === roomId)
       : state.pendingBoardInvites.filter(({ boardId }) => boardId === roomId);
-  let next = withoutRoomInvites(state, kind, roomId);
-  for (const invite of invites) next = rewriteActionMessage(next, invite, text);
-  return next;
+  return invites.reduce<AppState>((next, invite) => answerRequest(next, invite, text), state);
 }
 
 /** An answer is final as soon as it has left; one that could not leave keeps its buttons. */

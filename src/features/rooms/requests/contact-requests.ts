@@ -1,5 +1,5 @@
 import type { AppState } from "../../../core/model/app-state";
-import { settleContactRequest } from "../../../persistence/messages/action-lines";
+import { answerRequest } from "../../../persistence/messages/requests";
 import { describeRequestAnswer, type RequestServices, sendAnswer, sendRequest } from "./answers";
 
 function findObstacle({ friends, pendingOut, pendingIn }: AppState, peer: string): string | null {
@@ -24,13 +24,13 @@ export function createAuthRequestsFeature(services: RequestServices) {
   function answer(peer: string, accept: boolean): void {
     const { line, status } = describeRequestAnswer(peer, accept);
     sendAnswer(services, { type: "authz_response", peer, accept }, status, (state) =>
-      settleContactRequest(state, { kind: "auth_in", peer }, line),
+      answerRequest(state, { kind: "auth_in", peer }, line),
     );
   }
 
   function cancelAuth(peer: string): void {
     sendAnswer(services, { type: "authz_cancel", peer }, `Отменён запрос: ${peer}`, (state) =>
-      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
+      answerRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
     );
   }
 

@@ -1,4 +1,4 @@
-import { rewriteActionMessage } from "../../../persistence/messages/action-lines";
+import { answerRequest } from "../../../persistence/messages/requests";
 import {
   describeInviteAnswer,
   describeRequestAnswer,
@@ -11,12 +11,9 @@ import {
 export function createRoomInviteResponsesFeature(services: RequestServices) {
   function answerJoinRequest(groupId: string, peer: string, accept: boolean): void {
     const { line, status } = describeRequestAnswer(peer, accept);
-    sendAnswer(services, { type: "group_join_response", group_id: groupId, peer, accept }, status, (state) => ({
-      ...rewriteActionMessage(state, { kind: "group_join_request", groupId, from: peer }, line),
-      pendingGroupJoinRequests: state.pendingGroupJoinRequests.filter(
-        (request) => request.groupId !== groupId || request.from !== peer,
-      ),
-    }));
+    sendAnswer(services, { type: "group_join_response", group_id: groupId, peer, accept }, status, (state) =>
+      answerRequest(state, { kind: "group_join_request", groupId, from: peer }, line),
+    );
   }
 
   function answerBoardInvite(boardId: string, accept: boolean): void {

@@ -1,11 +1,10 @@
 import { asLongText } from "../../../core/bounded-text";
-import { withMembership } from "../../../core/lists";
 import type { AppState } from "../../../core/model/app-state";
 import { asText, asTextList } from "../../../core/readers";
-import { appendActionMessage, settleContactRequest } from "../../../persistence/messages/action-lines";
+import { closeRequest, isRequestOpen, openRequest } from "../../../persistence/messages/requests";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { alertOfRequest } from "../request-alert";
-import { onResult } from "../results";
+import { onAnswerResult, onResult } from "../results";
 
 const NOTE_LENGTH_IN_KEY = 60;
 
@@ -22,21 +21,22 @@ export const contactRequestHandlers = {
     const note = asLongText(frame.note).trim();
     const topic = `authz_request:${from}`;
     const key = `${topic}:${note.slice(0, NOTE_LENGTH_IN_KEY)}`;
-    alertOfRequest(state, { topic, key, title: "Запрос авторизации", from, note, sound: "auth" });
+    if (!isRequestOpen(state, { kind: "auth_in", peer: from }))
+      alertOfRequest(state, { topic, key, title: "Запрос авторизации", from, note, sound: "auth" });
     patch((current) => ({ ...withIncomingRequest(current, from), status: `Входящий запрос: ${from}` }));
   },
 
   authz_request_result: onResult("Запрос не отправлен", forPeer("to", "Запрос отправлен", withOutgoingRequest)),
-  authz_response_result: onResult(
+  authz_response_result: onAnswerResult(
     "Ответ не принят",
-    forPeer("peer", "Ответ отправлен", (state, peer, text) =>
-      settleContactRequest(state, { kind: "auth_in", peer }, text),
-    ),
+    (request, frame) => request.kind === "auth_in" && request.peer === asText(frame.peer),
+    forPeer("peer", "Ответ отправлен", (state, peer, text) => closeRequest(state, { kind: "auth_in", peer }, text)),
   ),
-  authz_cancel_result: onResult(
+  authz_cancel_result: onAnswerResult(
     "Отмена не удалась",
+    (request, frame) => request.kind === "auth_out" && request.peer === asText(frame.peer),
     forPeer("peer", "Отмена запроса", (state, peer) =>
-      settleContactRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
+      closeRequest(state, { kind: "auth_out", peer }, `Запрос отменён: ${peer}`),
     ),
   ),
 
@@ -59,16 +59,14 @@ function forPeer(
 }
 
 export function withIncomingRequest(state: AppState, peer: string): AppState {
-  const next = { ...state, pendingIn: withMembership(state.pendingIn, peer, true) };
-  return appendActionMessage(next, { kind: "auth_in", peer }, `Входящий запрос на контакт: ${peer}`);
+  return openRequest(state, { kind: "auth_in", peer }, `Входящий запрос на контакт: ${peer}`);
 }
 
 function withOutgoingRequest(state: AppState, peer: string): AppState {
-  const next = { ...state, pendingOut: withMembership(state.pendingOut, peer, true) };
-  return appendActionMessage(next, { kind: "auth_out", peer }, `Запрос на контакт отправлен: ${peer}`);
+  return openRequest(state, { kind: "auth_out", peer }, `Запрос на контакт отправлен: ${peer}`);
 }
 
 function settleBothWays(state: AppState, peer: string, text: string): AppState {
-  const next = settleContactRequest(state, { kind: "auth_in", peer }, text);
-  return settleContactRequest(next, { kind: "auth_out", peer }, text);
+  const next = closeRequest(state, { kind: "auth_in", peer }, text);
+  return closeRequest(next, { kind: "auth_out", peer }, text);
 }

@@ -24,13 +24,15 @@ test("a roster brings contacts and their names, and one line for each request ho
   });
 });
 
-test("a request that a later roster no longer lists is settled", () => {
+test("of the requests that a later roster no longer lists, only accepted ones leave a line", () => {
   const { store, receive } = signedIn();
   receive({ type: "roster_full", pending_in: ["c"], pending_out: ["d"] });
   receive({ type: "roster_full", friends: ["d"] });
-  const lines = ["c", "d"].map((id) => store.get().conversations[dmKey(id)]?.[0]);
-  expect(lines.map((line) => line?.text)).toEqual(["Запрос закрыт: c", "Запрос принят: d"]);
-  expect(lines.every((line) => line && !line.attachment)).toBe(true);
+  const { conversations } = store.get();
+  expect(Object.keys(conversations)).toEqual([dmKey("d")]);
+  expect(conversations[dmKey("d")]?.map((line) => [line.text, line.attachment])).toEqual([
+    ["Запрос принят: d", undefined],
+  ]);
 });
 
 test("a list of ids keeps what is known of each contact, and later counts and presence reach it", () => {

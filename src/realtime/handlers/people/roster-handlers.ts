@@ -1,13 +1,21 @@
 import { withMembership } from "../../../core/lists";
+import type { ContactRequest } from "../../../core/model/action-payload";
 import type { AppState } from "../../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
-import { appendActionMessage } from "../../../persistence/messages/action-lines";
-import { settleClosedContactRequests } from "../../../persistence/messages/closed-requests";
+import { closeRequests, openRequest, takeBackAnswers } from "../../../persistence/messages/requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { withIncomingRequest } from "./contact-request-handlers";
 import { readAvatarFields, reconcileStoredAvatar, withAvatarsRedrawn } from "./profiles";
-import { applyPresence, applyRoster, applyUnreadCounts, bareFriend, normalizeRoster, stampRosterSync } from "./roster";
+import {
+  applyPresence,
+  applyRoster,
+  applyUnreadCounts,
+  bareFriend,
+  normalizeRoster,
+  type RosterLists,
+  stampRosterSync,
+} from "./roster";
 
 interface PeerListTexts {
   added: string;
@@ -66,8 +74,23 @@ function replaceRoster(frame: GatewayMessage, { send, patch }: FrameContext): vo
   const lists = normalizeRoster(frame);
   const hasRemovedImage = reconcileAnnouncedAvatars(frame, send);
   patch((state) => {
-    const next = withRequestLines(settleClosedContactRequests(applyRoster(state, lists)));
+    const next = withRequestLines(applyRoster(withoutClosedRequests(state, lists), lists));
     return hasRemovedImage ? withAvatarsRedrawn(next) : next;
+  });
+}
+
+/** A request can be answered or withdrawn while this device is away. Nobody tells it so, but the server's lists do. */
+function withoutClosedRequests(state: AppState, { friends, pendingIn, pendingOut }: RosterLists): AppState {
+  const isListed = ({ kind, peer }: ContactRequest) => (kind === "auth_in" ? pendingIn : pendingOut).includes(peer);
+  const isFriend = (peer: string) => friends.some(({ id }) => id === peer);
+  const acceptedText = (peer: string) => `Запрос принят: ${peer}`;
+  const believed = takeBackAnswers(state, (request, answer) => {
+    if (!("peer" in request)) return false;
+    return isListed(request) || (answer === acceptedText(request.peer) && !isFriend(request.peer));
+  });
+  return closeRequests(believed, (request) => {
+    if (!("peer" in request) || isListed(request)) return undefined;
+    return isFriend(request.peer) ? acceptedText(request.peer) : null;
   });
 }
 
@@ -82,7 +105,7 @@ function reconcileAnnouncedAvatars(frame: GatewayMessage, send: Send): boolean {
 
 function withRequestLines(state: AppState): AppState {
   return state.pendingOut.reduce(
-    (next, peer) => appendActionMessage(next, { kind: "auth_out", peer }, `Ожидает подтверждения: ${peer}`),
+    (next, peer) => openRequest(next, { kind: "auth_out", peer }, `Ожидает подтверждения: ${peer}`),
     state.pendingIn.reduce(withIncomingRequest, state),
   );
 }

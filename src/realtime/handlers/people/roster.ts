@@ -6,7 +6,7 @@ import type { RosterSync } from "../../../core/model/sync-status";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
 import { readAvatarFields, upsertProfiles } from "./profiles";
 
-type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
+export type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
 
 export function bareFriend(id: string, online: boolean): FriendEntry {
   return { id, online, unread: 0, last_seen_at: null };

@@ -5,6 +5,7 @@ import { asFlag, asText } from "../../../core/readers";
 import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
 import { clearCachedConversation } from "../../../persistence/message-cache/history-cache";
+import { openRequestOf } from "../../../persistence/messages/requests";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { withoutReplyTo } from "../messages/deleted-messages";
 import { applyUnreadCounts } from "../people/roster";
@@ -46,9 +47,9 @@ function onCleared(
   };
 }
 
-/** Messages that still wait to be sent stay: only their lines can call them off. */
+/** What still waits stays: only its line can call off an unsent message, or answer a request. */
 function withEmptyHistory(state: AppState, key: string): AppState {
-  const isWaiting = (line: ChatMessage) => isUnsent(line) && line.status !== "error";
+  const isWaiting = (line: ChatMessage) => (isUnsent(line) && line.status !== "error") || openRequestOf(line) !== null;
   const emptied = withoutHistory(withoutReplyTo(state, key, Boolean), key, isWaiting);
   const confirmed = { loaded: true, hasMore: false, source: "server", lastServerAt: Date.now() } as const;
   return patchHistorySync(emptied, key, confirmed);

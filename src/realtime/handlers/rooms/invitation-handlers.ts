@@ -3,12 +3,17 @@ import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asFlag, asRecord, asText } from "../../../core/readers";
-import { actionLocalId, appendActionMessage, type RoomRequest } from "../../../persistence/messages/action-lines";
-import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
+import {
+  closeRequests,
+  isRequestOpen,
+  type OpenRequest,
+  openRequest,
+  type RoomRequest,
+} from "../../../persistence/messages/requests";
 import type { AlertKind } from "../../notifier/alert-beep";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { alertOfRequest } from "../request-alert";
-import { onResult, reportId } from "../results";
+import { onAnswerResult, onResult, reportId } from "../results";
 
 const ANNOUNCEMENTS: Record<RoomRequest["kind"], { title: string; line: string; sound: AlertKind }> = {
   group_invite: { title: "Приглашение в чат", line: "Приглашение в чат", sound: "invite" },
@@ -16,9 +21,9 @@ const ANNOUNCEMENTS: Record<RoomRequest["kind"], { title: string; line: string; 
   group_join_request: { title: "Запрос на вступление", line: "Запрос на вступление в чат", sound: "auth" },
 };
 
-const BOARD_ANSWER_REFUSALS = {
+const INVITE_REFUSAL = "Не удалось обработать приглашение";
+const INVITE_REFUSALS = {
   no_invite: "Нет активного приглашения (возможно, уже обработано)",
-  not_found: "Доска не найдена",
   bad_args: "Некорректные данные",
 };
 
@@ -44,33 +49,28 @@ export const invitationHandlers = {
   group_join_declined: reportId("Запрос отклонён", "group_id"),
   board_join_result: onResult("Не удалось вступить", reportId("Вступление", "board_id")),
 
-  group_join_response_result: onResult("Ответ не принят", (frame, { patch }) => {
-    const [peer, groupId] = [asText(frame.peer), asText(frame.group_id)];
-    if (!peer || !groupId) return;
-    patch({ status: `Ответ отправлен: ${peer}` });
-    // All tabs hear the result, and in those that did not give the answer the request is still open.
-    patch((state) =>
-      settleClosedRoomRequests(state, (request) =>
-        request.kind === "group_join_request" && request.groupId === groupId && request.from === peer
-          ? `Запрос закрыт: ${peer}`
-          : null,
-      ),
-    );
+  group_join_response_result: onAnswerResult("Ответ не принят", isJoinRequestOf, (frame, { patch }) => {
+    const peer = asText(frame.peer);
+    if (!peer || !asText(frame.group_id)) return;
+    patch((state) => ({ ...withoutAnswered(state, frame, isJoinRequestOf, null), status: `Ответ отправлен: ${peer}` }));
   }),
 
-  board_invite_response_result: onResult(
-    "Не удалось обработать приглашение",
+  group_invite_response_result: onAnswerResult(
+    INVITE_REFUSAL,
+    isGroupInviteOf,
+    (frame, { patch }) =>
+      patch((state) => withoutAnswered(state, frame, isGroupInviteOf, describeInviteAnswer(frame, "group_id"))),
+    { ...INVITE_REFUSALS, not_found: "Чат не найден" },
+  ),
+
+  board_invite_response_result: onAnswerResult(
+    INVITE_REFUSAL,
+    isBoardInviteOf,
     (frame, { patch }) => {
-      const boardId = asText(frame.board_id);
-      const status = describeBoardAnswer(frame);
-      patch({ status });
-      patch((state) =>
-        settleClosedRoomRequests(state, (request) =>
-          request.kind === "board_invite" && request.boardId === boardId ? status : null,
-        ),
-      );
+      const status = describeInviteAnswer(frame, "board_id");
+      patch((state) => ({ ...withoutAnswered(state, frame, isBoardInviteOf, status), status }));
     },
-    BOARD_ANSWER_REFUSALS,
+    { ...INVITE_REFUSALS, not_found: "Доска не найдена" },
   ),
 } satisfies FrameHandlers;
 
@@ -94,28 +94,37 @@ function announce(request: RoomRequest, roomId: string, { state, patch }: FrameC
   const { title, line, sound } = ANNOUNCEMENTS[kind];
   const label = name?.trim() || handle?.trim() || roomId;
   const status = `${title}: ${label}`;
-  alertOfRequest(state, { topic: `${kind}:${roomId}:${from}`, title: status, from, sound });
-  patch((current) => ({ ...appendActionMessage(withPending(current, request), request, `${line}: ${label}`), status }));
+  // The server repeats the open ones after every sign-in.
+  if (!isRequestOpen(state, request))
+    alertOfRequest(state, { topic: `${kind}:${roomId}:${from}`, title: status, from, sound });
+  patch((current) => ({ ...openRequest(current, request, `${line}: ${label}`), status }));
 }
 
-function withPending(state: AppState, request: RoomRequest): AppState {
-  switch (request.kind) {
-    case "group_invite":
-      return { ...state, pendingGroupInvites: appendOnce(state.pendingGroupInvites, request) };
-    case "board_invite":
-      return { ...state, pendingBoardInvites: appendOnce(state.pendingBoardInvites, request) };
-    case "group_join_request":
-      return { ...state, pendingGroupJoinRequests: appendOnce(state.pendingGroupJoinRequests, request) };
-  }
+function isJoinRequestOf(request: OpenRequest, { group_id, peer }: GatewayMessage): boolean {
+  if (request.kind !== "group_join_request") return false;
+  return request.groupId === asText(group_id) && request.from === asText(peer);
 }
 
-function appendOnce<Request extends RoomRequest>(pending: Request[], request: Request): Request[] {
-  const id = actionLocalId(request);
-  return pending.some((listed) => actionLocalId(listed) === id) ? pending : [...pending, request];
+function isGroupInviteOf(request: OpenRequest, { group_id }: GatewayMessage): boolean {
+  return request.kind === "group_invite" && request.groupId === asText(group_id);
 }
 
-function describeBoardAnswer(frame: GatewayMessage): string {
-  const boardId = asText(frame.board_id);
-  if (!boardId || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
-  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${boardId}`;
+function isBoardInviteOf(request: OpenRequest, { board_id }: GatewayMessage): boolean {
+  return request.kind === "board_invite" && request.boardId === asText(board_id);
+}
+
+/** All tabs hear the result, and in those that did not give the answer the request is still open. */
+function withoutAnswered(
+  state: AppState,
+  frame: GatewayMessage,
+  isMeant: (request: OpenRequest, frame: GatewayMessage) => boolean,
+  text: string | null,
+): AppState {
+  return closeRequests(state, (request) => (isMeant(request, frame) ? text : undefined));
+}
+
+function describeInviteAnswer(frame: GatewayMessage, field: "group_id" | "board_id"): string {
+  const roomId = asText(frame[field]);
+  if (!roomId || frame.accept === undefined || frame.accept === null) return "Приглашение обработано";
+  return `Приглашение ${asFlag(frame.accept) ? "принято" : "отклонено"}: ${roomId}`;
 }

@@ -43,14 +43,16 @@ test("requests that another tab has answered lose their buttons", () => {
   const { store, receive } = signedIn({ groups: [known] });
   receive({ type: "group_join_request", group_id: "r", from: PEER_ID });
   receive({ type: "board_invite", board_id: "b", name: "Новости", from: PEER_ID });
+  receive({ type: "group_invite", group_id: "g", from: PEER_ID });
   receive({ type: "group_join_response_result", ok: true, group_id: "r", peer: PEER_ID });
   receive({ type: "board_invite_response_result", ok: true, board_id: "b", accept: false });
+  receive({ type: "group_invite_response_result", ok: true, group_id: "g", accept: true });
 
-  const { conversations, pendingGroupJoinRequests, pendingBoardInvites } = store.get();
-  expect([pendingGroupJoinRequests, pendingBoardInvites]).toEqual([[], []]);
+  const { conversations, pendingGroupJoinRequests, pendingBoardInvites, pendingGroupInvites } = store.get();
+  expect([pendingGroupJoinRequests, pendingBoardInvites, pendingGroupInvites]).toEqual([[], [], []]);
   expect(conversations[PEER_KEY]?.map((line) => [line.text, line.attachment])).toEqual([
-    [`Запрос закрыт: ${PEER_ID}`, undefined],
     ["Приглашение отклонено: b", undefined],
+    ["Приглашение принято: g", undefined],
   ]);
 });
 

@@ -5,7 +5,7 @@ import { type RoomKind, roomKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { findRoom, getRooms, withRooms } from "../../../core/model/state/account/rooms";
 import { asFlag, asList, asRecord, asText, asTextList } from "../../../core/readers";
-import { settleClosedRoomRequests } from "../../../persistence/messages/closed-requests";
+import { closeRequests } from "../../../persistence/messages/requests";
 import type { FrameContext, FrameHandler, FrameHandlers } from "../frame-handlers";
 import { onResult } from "../results";
 import { isUnsent, withoutHistory } from "./cleared-chat-handlers";
@@ -53,7 +53,7 @@ function replaceRooms(kind: RoomKind): FrameHandler {
         gone.delete(id);
         return readRoom(kind, record, known);
       });
-      const next = settleClosedRoomRequests(withRooms(state, kind, rooms));
+      const next = withoutClosedRequests(withRooms(state, kind, rooms));
       const open = state.selected?.kind === kind ? gone.get(state.selected.id) : undefined;
       // A room whose chat the user reads as a guest was never listed.
       if (!open || (open.members && !open.members.includes(state.selfId ?? ""))) return next;
@@ -62,11 +62,31 @@ function replaceRooms(kind: RoomKind): FrameHandler {
   };
 }
 
+/** An invitation has been accepted when the user is in the room, and a request to join when its sender is. */
+function withoutClosedRequests(state: AppState): AppState {
+  const inviteOutcome = (kind: RoomKind, id: string) =>
+    findRoom(state, kind, id) ? `Приглашение принято: ${id}` : undefined;
+  return closeRequests(state, (request) => {
+    switch (request.kind) {
+      case "group_invite":
+        return inviteOutcome("group", request.groupId);
+      case "board_invite":
+        return inviteOutcome("board", request.boardId);
+      case "group_join_request":
+        return findRoom(state, "group", request.groupId)?.members?.includes(request.from)
+          ? `Запрос принят: ${request.from}`
+          : undefined;
+      default:
+        return undefined;
+    }
+  });
+}
+
 function applyRecord(kind: RoomKind): FrameHandler {
   return (frame, { patch }) => {
     const record = asRecord(frame[kind]);
     const id = asText(record.id);
-    if (id) patch((state) => settleClosedRoomRequests(mergeRoom(state, kind, record)));
+    if (id) patch((state) => withoutClosedRequests(mergeRoom(state, kind, record)));
   };
 }
 

@@ -32,9 +32,3 @@ export function getRoomName(state: AppState, kind: RoomKind, id: string): string
 export function isRoomOwner(state: AppState, kind: RoomKind, id: string): boolean {
   return Boolean(state.selfId) && findRoom(state, kind, id)?.owner_id === state.selfId;
 }
-
-export function withoutRoomInvites(state: AppState, kind: RoomKind, id: string): AppState {
-  return kind === "group"
-    ? { ...state, pendingGroupInvites: state.pendingGroupInvites.filter((invite) => invite.groupId !== id) }
-    : { ...state, pendingBoardInvites: state.pendingBoardInvites.filter((invite) => invite.boardId !== id) };
-}
