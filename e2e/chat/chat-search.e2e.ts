@@ -61,9 +61,11 @@ test("a typed date leads to its day, and its field toggles nothing", async ({ an
   await expect(line(page, "запись 30.")).toBeInViewport();
   await expect(date).toBeFocused();
   await expect(page.locator(".chat-search-results")).toBeHidden();
+  const nothingThatDay = page.getByText("Сообщений за эту дату нет").first();
+  await expect(nothingThatDay).toBeHidden();
 
   await date.fill("2024-03-09");
-  await expect(page.getByText("Сообщений за эту дату нет").first()).toBeVisible();
+  await expect(nothingThatDay).toBeVisible();
   await control(page, "date-clear").click();
   await expect(date).toHaveValue("");
 });

@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import { getHistorySync } from "../../persistence/history/history-sync";
 import { clampChatSearchPos, stepChatSearchPos } from "./search-hits";
 import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery } from "./search-panel";
 import { parseSearchDateRange } from "./search-query";
@@ -81,7 +82,9 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
     const messages = state.conversations[key] ?? [];
     const index = messages.findIndex(({ ts }) => ts >= day.start && ts < day.end);
     if (index < 0) {
-      showToast(messages.length === 0 ? "Сообщения пока не загружены" : "Сообщений за эту дату нет", { kind: "info" });
+      const [oldest] = messages;
+      const isLoaded = oldest && (oldest.ts < day.start || getHistorySync(state, key).hasMore === false);
+      showToast(isLoaded ? "Сообщений за эту дату нет" : "Сообщения пока не загружены", { kind: "info" });
       return;
     }
     ensureIndexVisible(key, messages.length, index, isChatSearchActive(state));

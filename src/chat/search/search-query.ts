@@ -37,10 +37,13 @@ export function normalizeSearchText(text: string): string {
   return collapseWhitespace(text).toLowerCase();
 }
 
+/** A year that is being typed comes as "0002-03-05" after its first digit. */
+const FIRST_WHOLE_YEAR = 1000;
+
 /** The local day named by "year-month-day", in seconds like message times. */
 export function parseSearchDateRange(text: string): { start: number; end: number } | null {
   const [year, month, day] = text.split("-").map((part) => Number.parseInt(part, 10));
-  if (!year || !month || !day) return null;
+  if (!year || !month || !day || year < FIRST_WHOLE_YEAR) return null;
   const midnightOf = (date: number) => new Date(year, month - 1, date).getTime() / 1000;
   return { start: midnightOf(day), end: midnightOf(day + 1) };
 }

@@ -102,11 +102,19 @@ test.each([
   ["2024-03-05", DAYS, [1], []],
   ["2024-03-06", DAYS, [], ["Сообщений за эту дату нет"]],
   ["2024-03-05", [], [], ["Сообщения пока не загружены"]],
+  ["2024-03-03", DAYS, [], ["Сообщения пока не загружены"]],
   ["2024-03-00", DAYS, [], []],
+  ["0202-03-06", DAYS, [], []],
 ])("the date %s leads to its first message or tells why not", (date, messages, jumps, toasts) => {
   const { store, search, jumpToChatMsgIdx, showToast } = openSearch(messages);
   search.setChatSearchDate(date);
   expect(store.get().chatSearchDate).toBe(date);
   expect(jumpToChatMsgIdx.mock.calls.flat()).toEqual(jumps);
   expect(showToast.mock.calls.map(([text]) => text)).toEqual(toasts);
+});
+
+test("a day before the first message of a chat that is loaded whole has none", () => {
+  const { search, showToast } = openSearch(DAYS, { historyHasMore: { [PEER_KEY]: false } });
+  search.setChatSearchDate("2024-03-03");
+  expect(showToast).toHaveBeenCalledWith("Сообщений за эту дату нет", { kind: "info" });
 });
