@@ -81,6 +81,19 @@ test("the boot event ends the watch after an update", async () => {
   expect(sessionStorage.length).toBe(0);
 });
 
+test("a slow network is waited for, and the app still gets its time once it has arrived", async () => {
+  loadPage().append(buildElement("link", { rel: "modulepreload", href: "./app.js" }));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([reload.mock.calls.length, status()]).toEqual([0, "Загрузка…"]);
+
+  const arrival = { startTime: 0, duration: performance.now() } as PerformanceEntry;
+  vi.spyOn(performance, "getEntriesByName").mockReturnValue([arrival]);
+  await vi.advanceTimersByTimeAsync(6900);
+  expect(reload).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 test.each([
   [90_000, 0, /^Слишком много перезапусков/],
   [180_000, 1, /^Восстановление/],

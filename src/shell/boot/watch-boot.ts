@@ -1,11 +1,15 @@
 import { tabStorage } from "../../core/platform/storage";
 import { FORCE_RECOVER_KEY, RESTART_STATE_KEY, UPDATING_KEY } from "../../core/platform/updates/reload";
-import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
+import { isControlledByWorker, removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
+import { MINUTE_MS } from "../../core/units";
 import { bumpLoopState, clearLoopState, isReloadLoop } from "./reload-guard";
 
 const RECOVERED_KEY = "tolvira_boot_recover_v1";
 const SOFT_RELOADED_KEY = "tolvira_boot_soft_reload_v1";
+/** Counted anew from every file that arrives. */
 const BOOT_TIMEOUT_MS = 7000;
+/** After this long a file that has not come is taken for lost. Some browsers don't tell of a failed one. */
+const SLOWEST_FILE_MS = 2 * MINUTE_MS;
 
 const STATUS = {
   updating: "Обновление…",
@@ -38,6 +42,18 @@ function clearBootFlags(): void {
 function handOnRestartState(): void {
   const snapshot = tabStorage.get(RESTART_STATE_KEY);
   if (snapshot) window.addEventListener("pagehide", () => tabStorage.set(RESTART_STATE_KEY, snapshot), { once: true });
+}
+
+/** When the app's last file came. One that is still on its way over a slow network counts as coming now. */
+function lastArrivalMs(): number {
+  // What a worker hands out is on the device: behind one, a file that has not come is stuck.
+  const ifMissing = isControlledByWorker() ? 0 : Math.min(performance.now(), SLOWEST_FILE_MS);
+  const files = document.querySelectorAll<HTMLLinkElement>("link[rel=modulepreload]");
+  const arrivals = Array.from(files, ({ href }) => {
+    const [load] = performance.getEntriesByName(href);
+    return load ? load.startTime + load.duration : ifMissing;
+  });
+  return Math.max(0, ...arrivals);
 }
 
 function tryReload(): boolean {
@@ -86,6 +102,8 @@ export function watchBoot(): void {
 
   function onTimeout(): void {
     if (hasBooted()) return;
+    const patienceMs = lastArrivalMs() + BOOT_TIMEOUT_MS - performance.now();
+    if (patienceMs > 0) return void setTimeout(onTimeout, patienceMs);
     // A plain reload cures the black screen that the installed iOS app can show after an update.
     if (needsBootEvent && claimOnce(SOFT_RELOADED_KEY)) {
       if (!allowReload()) return;

@@ -1,10 +1,10 @@
 import type { AppState } from "../../core/model/app-state";
 import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
 import { reloadPage } from "../../core/platform/updates/reload";
+import { isControlledByWorker } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 import { activatePwaUpdate, hasPwaUpdate } from "../installed-app/worker-bridge";
 import { forceUpdateReload } from "./recovery";
-import { isControlledByWorker } from "./served-build";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import { type ActivityProbes, wouldInterruptUser } from "./user-idleness";

@@ -5,7 +5,11 @@ import { getClientMeta } from "../../core/platform/identity/client-meta";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
 import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
 import { LAZY_IMPORT_ERROR } from "../../core/platform/updates/lazy-import-recovery";
-import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
+import {
+  isControlledByWorker,
+  isServiceWorkerUsable,
+  WORKER_NOT_REGISTERED,
+} from "../../core/platform/updates/service-worker-support";
 import { STABILITY_HOLD_EVENT } from "../../core/platform/updates/stability-hold";
 import { asRecord, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
@@ -15,7 +19,7 @@ import { createAutoApply } from "./auto-apply";
 import { clearAutoApplyGuard } from "./auto-apply-guard";
 import { createForcedUpdate, isWorkerStuck } from "./forced-update";
 import { forceUpdateReload } from "./recovery";
-import { isControlledByWorker, probeBuilds, renewWorker, waitRegistrationReady } from "./served-build";
+import { probeBuilds, renewWorker, waitRegistrationReady } from "./served-build";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import type { ActivityProbes } from "./user-idleness";

@@ -20,10 +20,6 @@ export interface ServedBuilds {
   scriptId: string;
 }
 
-export function isControlledByWorker(): boolean {
-  return isServiceWorkerUsable() && navigator.serviceWorker.controller !== null;
-}
-
 export async function waitRegistrationReady(): Promise<ServiceWorkerRegistration | null> {
   return (await findRegistration()) ?? waitServiceWorkerReady(WORKER_TIMEOUT_MS);
 }

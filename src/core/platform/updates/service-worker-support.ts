@@ -12,6 +12,11 @@ export function isServiceWorkerUsable(): boolean {
   return /^(https?:)?$/.test(location.protocol);
 }
 
+/** A controlling worker answers the page's requests, mostly from its caches. */
+export function isControlledByWorker(): boolean {
+  return hasServiceWorker() && navigator.serviceWorker.controller !== null;
+}
+
 export async function cleanupServiceWorkerWhenUnsupported(): Promise<void> {
   if (hasServiceWorker() && !isServiceWorkerUsable()) await removeWorkerInstallation();
 }
