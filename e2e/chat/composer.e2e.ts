@@ -27,6 +27,43 @@ test("each chat keeps its draft across switches, pages and a reload", async ({ a
   await expect(composer(page)).toHaveValue("для всех");
 });
 
+test("a text that is too long is kept whole, and holds back the file or message that it goes with", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Команда", [anna, boris]);
+  seed.message(boris, anna, "Адрес");
+  const page = await openAs(anna);
+  const dialog = page.locator(".modal");
+  const warning = dialog.getByText("Слишком длинное сообщение (4005/4000)");
+  const long = `${"я".repeat(4000)}конец`;
+  await openChatToWrite(page, boris);
+  await composer(page).fill(long);
+  await openChatToWrite(page, group);
+  await openChatToWrite(page, boris);
+  await expect(composer(page)).toHaveValue(long);
+
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).click();
+  await (await chooser).setFiles({ name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") });
+  await dialog.getByRole("button", { name: "Отправить", exact: true }).click();
+  await expect(warning).toBeVisible();
+  await expect(dialog.getByLabel("Описание")).toHaveValue(long);
+  await dialog.getByRole("button", { name: "Отмена" }).click();
+  await expect(composer(page)).toHaveValue(long);
+
+  await chooseFromMenu(line(page, "Адрес"), "msg_forward");
+  await dialog.getByLabel("Добавить сообщение…").fill(long);
+  await dialog.getByText("Команда").click();
+  await dialog.getByRole("button", { name: "Отправить (1)" }).click();
+  await expect(warning).toBeVisible();
+  await expect(dialog.getByLabel("Добавить сообщение…")).toHaveValue(long);
+  expect([...gateway.received("file_offer"), ...gateway.received("send")]).toEqual([]);
+});
+
 test("a sent text leaves no draft, and the same text can be sent again", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna);
   await openChatToWrite(page, boris);

@@ -3,6 +3,11 @@ import type { ActionPayload } from "./action-payload";
 /** The longest message text, in UTF-16 code units. */
 export const appMsgMaxLen = 4000;
 
+/** Why the server would not take this text, or would cut it; null when it is short enough. */
+export function findLengthProblem(text: string): string | null {
+  return text.length > appMsgMaxLen ? `Слишком длинное сообщение (${text.length}/${appMsgMaxLen})` : null;
+}
+
 export const MESSAGE_STATUSES = ["sending", "queued", "sent", "delivered", "read", "error"] as const;
 export type MessageStatus = (typeof MESSAGE_STATUSES)[number];
 

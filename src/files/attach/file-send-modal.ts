@@ -2,8 +2,9 @@ import { detectFileKind } from "../../core/format/files/file-kind";
 import { requireConnected, requireSignedIn } from "../../core/guards";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { FileSendModal } from "../../core/model/dialogs/modal-state";
+import { findLengthProblem } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { withDialog, withoutDialog } from "../../core/model/state/dialogs";
+import { withDialog, withDialogChanged, withoutDialog } from "../../core/model/state/dialogs";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
@@ -110,6 +111,12 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
   };
 
   function confirmFileSend(text: string): void {
+    const { modal } = store.get();
+    const message = findLengthProblem(text.trimEnd());
+    if (message && modal?.kind === "file_send") {
+      store.set((state) => withDialogChanged(state, modal, { message }));
+      return;
+    }
     const onSent = opened?.onSent;
     const dialog = takeDialog();
     if (!dialog) return;

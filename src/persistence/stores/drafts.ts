@@ -1,5 +1,4 @@
 import type { ByChat } from "../../core/model/chat-target";
-import { appMsgMaxLen } from "../../core/model/message";
 import { asRecord } from "../../core/readers";
 import { withoutEntry } from "../../core/records";
 import { readChatMap } from "./stored-keys";
@@ -7,9 +6,9 @@ import { createFieldStore } from "./user-store";
 
 const MAX_DRAFTS = 60;
 
-/** White space alone is no draft; any other text keeps its white space. */
+/** White space alone is no draft. Any other text is kept whole, even if it is too long to be sent. */
 function normalizeDraftText(value: unknown): string | null {
-  return typeof value === "string" && value.trim() ? value.slice(0, appMsgMaxLen) : null;
+  return typeof value === "string" && value.trim() ? value : null;
 }
 
 export function normalizeDrafts(value: unknown): ByChat<string> {

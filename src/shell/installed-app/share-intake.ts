@@ -50,7 +50,7 @@ export function createPwaShareFeature(options: PwaShareOptions) {
   /** While a message is being edited the composer holds that message, and takes nothing else. */
   function appendToComposer(text: string, target: ChatTarget): boolean {
     if (!text || store.get().editing) return false;
-    const value = (input.value ? `${input.value}\n${text}` : text).slice(0, appMsgMaxLen);
+    const value = input.value ? `${input.value}\n${text}` : text;
     setComposerText(value);
     store.set((state) => ({
       ...applyDraftsLocal(state, setDraft(state.drafts, conversationKey(target), value)),

@@ -48,7 +48,7 @@ interface SendScheduleModal extends WithWarning {
   confirmLabel?: string;
 }
 
-export interface FileSendModal {
+export interface FileSendModal extends WithWarning {
   kind: "file_send";
   files: File[];
   target: ChatTarget;

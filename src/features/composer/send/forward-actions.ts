@@ -8,6 +8,7 @@ import type { ForwardChoices } from "../../../core/model/app-actions";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { HelperDraft, SendChat } from "../../../core/model/composer";
 import { getForwardDrafts } from "../../../core/model/dialogs/forward-drafts";
+import { findLengthProblem } from "../../../core/model/message";
 import { withDialog, withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { buildHelperDraft } from "../../../core/model/state/helper-draft";
 import type { Store } from "../../../core/store";
@@ -76,16 +77,18 @@ export function createForwardActions(options: ForwardOptions) {
     if (modal?.kind !== "forward_select") return;
     const comment = normalizeLineBreaks(choices.comment).trim();
     const drafts = getForwardDrafts(modal).map((draft) => applyPrivacyChoices(draft, choices));
+    // One message that is refused must not stay behind when the others go.
+    const problem = [comment, ...drafts.map(({ text = "" }) => text)].map(findLengthProblem).find(Boolean);
     const messages = [
       ...(comment ? [{ text: comment, forwardDraft: null }] : []),
       ...drafts.map((forwardDraft) => ({ text: "", forwardDraft })),
     ];
-    const accepted = uniqueBy(targets, conversationKey).flatMap((target) =>
+    const accepted = uniqueBy(problem ? [] : targets, conversationKey).flatMap((target) =>
       messages.map((message) => sendChat({ ...message, target, replyDraft: null, preserveComposer: true })),
     );
     if (accepted.includes(true)) store.set((state) => ({ ...withoutDialog(state, modal), chatSelection: null }));
     // When nothing went out, the choice and the comment stay for another try, under the reason of the refusal.
-    else store.set((state) => withDialogChanged(state, modal, { message: state.status }));
+    else store.set((state) => withDialogChanged(state, modal, { message: problem || state.status }));
   }
 
   return { openForwardModal, forwardFromFileViewer, handleChatSelectionForward, sendForwardToTargets };

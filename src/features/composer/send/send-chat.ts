@@ -3,7 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { appMsgMaxLen } from "../../../core/model/message";
+import { findLengthProblem } from "../../../core/model/message";
 import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
@@ -104,7 +104,8 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     const scheduleAt = options.mode === "schedule" ? asPositiveInteger(options.scheduleAt) : null;
 
     if (!text) return false;
-    if (text.length > appMsgMaxLen) return refuse(`Слишком длинное сообщение (${text.length}/${appMsgMaxLen})`);
+    const problem = findLengthProblem(text);
+    if (problem) return refuse(problem);
     if (!requireSignedIn(store)) return false;
     if (!target) return refuse(CHOOSE_CHAT);
     if (options.mode === "schedule" && !scheduleAt) return refuse("Некорректная дата отправки");

@@ -8,7 +8,7 @@ import { formatFileSize } from "../../../core/format/files/file-size";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { FileSendModal } from "../../../core/model/dialogs/modal-state";
 import { setImageSource } from "../../../core/platform/object-urls";
-import { buildDialog } from "../dialog-frame";
+import { buildDialog, createWarningLine } from "../dialog-frame";
 import type { DialogView } from "../dialog-view";
 
 const UNNAMED = "Файл";
@@ -100,13 +100,15 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
   });
   const sendButton = buildButton("btn btn-primary", "Отправить", send);
 
+  const warning = createWarningLine();
   const title = several ? `Отправить файлы (${files.length})` : "Отправить файл";
   const root = buildDialog({ title, className: "modal-file-send", onClose: onCloseModal }, [
     ...(several ? renderSeveralFiles(modal) : renderOneFile(modal)),
     buildElement("label", { class: "modal-label", for: caption.id }, ["Описание"]),
     caption,
     buildBlock("file-send-hint modal-help", describeCaption(modal)),
+    warning.element,
     buildBlock("modal-actions", sendButton, buildButton("btn", "Отмена", onCloseModal)),
   ]);
-  return { root, focus: () => focusElement(captionDisabled ? root : caption) };
+  return { root, update: warning.update, focus: () => focusElement(captionDisabled ? root : caption) };
 }
