@@ -13,6 +13,11 @@ const BRACKETS = [
   ["(", ")"],
   ["[", "]"],
 ] as const;
+/**
+ * Blanks that are no white space, and in the host a user part or a sign that passes for a slash: what stands before them
+ * would be taken for the host that the link leads to.
+ */
+const DISGUISE = /[\u115f\u1160\u2800\u3164\uffa0\u{1d159}]|^https?:[/\\]+[^/\\?#]*[@\u2044\u2215\u29f8]/iu;
 const LINK_PROTOCOLS = ["http:", "https:"];
 
 const countOf = (text: string, char: string) => text.split(char).length - 1;
@@ -36,7 +41,7 @@ function renderMatch(match: string): TextPiece[] {
   if (match.startsWith("@")) return [buildElement("span", { class: "msg-mention" }, [match])];
   const { href, trailing } = splitTrailingPunctuation(match);
   const address = sanitizeUrl(href, { base: location.href, allowedProtocols: LINK_PROTOCOLS });
-  if (!address) return [match];
+  if (!address || DISGUISE.test(href)) return [match];
   // With a direction of its own, the address reads from left to right whatever the text around it says.
   const attributes = { class: "msg-link", href: address, dir: "ltr", target: "_blank", rel: "noopener noreferrer" };
   return [buildElement("a", attributes, [href]), trailing];

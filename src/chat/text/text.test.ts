@@ -20,10 +20,22 @@ test.each([
   ["«https://a.example/a» и “https://a.example/b”.", ["https://a.example/a", "https://a.example/b"]],
   ["(см. https://a.example/Ключ_(значения)), далее", ["https://a.example/Ключ_(значения)"]],
   ["https://a.example/\u202Emoc.knab", ["https://a.example/"]],
+  ["https://a.example/@anna?to=b@c.example", ["https://a.example/@anna?to=b@c.example"]],
 ])("the links of %j end where their addresses do", (text, links) => {
   const anchors = [...renderMessageText(text, { boardUi: false }).querySelectorAll("a")];
   expect(anchors.map((anchor) => anchor.textContent)).toEqual(links);
   expect(anchors.every(({ dir }) => dir === "ltr")).toBe(true);
+});
+
+test.each([
+  "https://bank.example\u2800\u2800\u2800@evil.example",
+  "https://bank.example\u2800\u2800\u2800.evil.example",
+  "https:///bank.example\u2044login.evil.example",
+  "HTTPS://bank.example:80@evil.example/",
+])("%s, which reads as another host, is no link", (text) => {
+  const element = renderMessageText(text, {});
+  expect(element.textContent).toBe(text);
+  expect(element.children).toHaveLength(0);
 });
 
 test("a link with endless brackets does not hold up the page", () => {
