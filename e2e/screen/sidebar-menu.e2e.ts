@@ -24,6 +24,8 @@ test("a right click opens a row's menu, not its chat, and the list stays where i
   await page.keyboard.press("Escape");
   await expect(menu(page)).toBeHidden();
   await expect(page.locator(".row-sel")).toBeHidden();
+  await colleague.click();
+  await expect(page.locator(".row-sel")).toContainText("Коллега 25");
 
   await body.evaluate((list) => list.scrollTo(0, 0));
   await page.locator(".row", { hasText: "Коллега 10" }).click();

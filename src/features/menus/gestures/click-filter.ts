@@ -31,16 +31,18 @@ export function createSidebarClickSuppressionFeature(sidebar: HTMLElement) {
 
   /** A new press is meant: its click is no leftover of the gesture before. */
   function onPointerDown(event: PointerEvent): void {
-    if (!isContextClick(event)) disarmSidebarClickSuppression();
+    if (isContextClick(event)) return;
+    rowSuppression = NO_CLICK_SUPPRESSION;
+    disarmSidebarClickSuppression();
   }
 
   function onClick(event: MouseEvent): void {
     const row = findSidebarRow(event);
-    if (!row) return;
+    const byKeyboard = event.detail === 0;
+    if (!row || byKeyboard) return;
     const { suppressed, state } = consumeClickSuppression(rowSuppression, row.target.kind, row.target.id);
     rowSuppression = state;
-    const byPointer = event.detail > 0;
-    if (!suppressed && !(byPointer && isSidebarClickSuppressed())) return;
+    if (!suppressed && !isSidebarClickSuppressed()) return;
     stopEvent(event);
     clearRowClickSuppression(row.element);
     disarmSidebarClickSuppression();
