@@ -93,6 +93,18 @@ test("a reaction to one photo of an album shows on it to both sides, and a click
   expect(gateway.received("reaction_set").map(({ id }) => id)).toEqual([first.id, first.id]);
 });
 
+test("the menu on an album's caption changes the caption", async ({ anna, boris, seed, openAs }) => {
+  await seed.picture(anna, boris, { text: "Закат" });
+  await seed.picture(anna, boris);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const caption = page.locator(".chat-album-surface .msg-caption");
+
+  await chooseFromMenu(caption, "msg_edit");
+  await expect(composer(page)).toHaveValue("Закат");
+  await say(page, "Рассвет");
+  await expect(caption).toHaveText("Рассвет");
+});
+
 test("pins outlive a reload, and their list jumps to one and unpins all", async ({ anna, boris, seed, openAs }) => {
   seed.message(boris, anna, "Адрес");
   seed.messages(boris, anna, 30);

@@ -25,6 +25,7 @@ const EDGE_ATTRIBUTES = {
 const UNKNOWN_SIZE = { w: 1000, h: 1000 };
 
 interface AlbumSurfaceOptions {
+  boardUi: boolean;
   selectionMode: boolean;
   /** Every item is selected. */
   selected: boolean;
@@ -84,6 +85,15 @@ function renderGrid(album: AlbumContent, caption: string, mosaic: AlbumLayoutRes
   return grid;
 }
 
+/** The caption stands for the photo that it was written under, and when it is selected, for the whole album. */
+function renderCaption({ idx, msg }: AlbumRunItem, { items, opts }: AlbumContent): HTMLElement {
+  const element = renderMessageText(captionOf(msg), { boardUi: opts.boardUi, isCaption: true });
+  element.dataset.msgIdx = String(idx);
+  element.dataset.msgGroupStart = String(items[0].idx);
+  element.dataset.msgGroupEnd = String(lastAlbumItem(items).idx);
+  return element;
+}
+
 /** The album speaks with its first message's sender and quote, and its last one's time and reactions. */
 export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const { state, items } = album;
@@ -91,8 +101,8 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const last = lastAlbumItem(items).msg;
   const sender = describeSender(state, first);
   // A run never holds two different captions.
-  const caption = items.map(({ msg }) => captionOf(msg)).find(Boolean) ?? "";
-  const captionElement = caption ? renderMessageText(caption, { isCaption: true }) : null;
+  const captioned = items.find(({ msg }) => captionOf(msg));
+  const caption = captioned ? captionOf(captioned.msg) : "";
   const reactions = renderReactionsBar(last);
   // A run is never longer than the layout can take, so every album is a mosaic.
   const mosaic = computeAlbumLayout(items.map(sizeOf), album.opts.albumLayout);
@@ -101,7 +111,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
     renderMessageRef(state, first),
     buildElement("div", { class: "chat-album-surface" }, [
       renderGrid(album, caption, mosaic),
-      renderAttachFooter(captionElement, renderMessageMeta(last), true),
+      renderAttachFooter(captioned ? renderCaption(captioned, album) : null, renderMessageMeta(last), true),
     ]),
     reactions,
   ]);

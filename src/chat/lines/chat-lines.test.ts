@@ -76,6 +76,12 @@ test("a photo whose upload failed leaves its album and offers the retry", () => 
   expect(lines.at(-1)?.querySelector("[data-action=file-retry]")?.textContent).toBe("Повторить");
 });
 
+test.each([1, 2])("a board's caption is drawn with its markup under %i photos", (count) => {
+  const msgs = [photo(1, { text: "- a" }), photo(2)].slice(0, count);
+  const lines = openChat()(msgs, {}, { boardUi: true });
+  expect(lines.at(-1)?.querySelector(".msg-caption li")?.textContent).toBe("a");
+});
+
 test("a new message builds one line, and its neighbour only changes its role", () => {
   const draw = openChat();
   const msgs = [incoming(1, { kind: "sys" }), photo(2), photo(3), incoming(4)];

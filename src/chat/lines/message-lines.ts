@@ -71,13 +71,13 @@ export function describeMessageLine(item: MessageLineItem, options: MessageLineO
 
 export function describeAlbumLine(item: AlbumLineItem, options: MessageLineOptions): LineModel {
   const { items, startIdx, endIdx } = item;
-  const { state, selectedKeys, albumLayout } = options;
+  const { state, boardUi, selectedKeys, albumLayout } = options;
   const { anySelected, allSelected: selected, partial } = albumSelectionState(items, selectedKeys);
   const selectionMode = selectedKeys.size > 0;
   const indexes = items.map(({ idx }) => idx);
 
   function build(): HTMLElement {
-    const line = mountAlbumLine({ state, items, opts: { selectionMode, selected, partial, albumLayout } });
+    const line = mountAlbumLine({ state, items, opts: { boardUi, selectionMode, selected, partial, albumLayout } });
     line.dataset.msgGroupStart = String(startIdx);
     line.dataset.msgGroupEnd = String(endIdx);
     return identify(line, endIdx, lastAlbumItem(items).msg);
