@@ -313,44 +313,23 @@ describe("a waiting message that leaves the shared outbox", () => {
   });
 });
 
-describe("when a message was called off on its way,", () => {
-  async function withCalledOff() {
-    const browser = simulateBrowser();
-    const tab = await browser.openTab();
-    tab.say("at 7");
-    await browser.settle();
-    tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
-    tab.savers.flushSaveOutbox();
-
-    async function lookAgain(): Promise<void> {
-      await browser.run(10_000);
-      void tab.history.catchUp(PEER_KEY);
-      await browser.run(1000);
-    }
-    return { ...browser, tab, lookAgain };
-  }
-
-  test("it is deleted for everybody if it arrives all the same", async () => {
-    const { server, tab, lookAgain } = await withCalledOff();
-    tab.say("at 8");
-    await lookAgain();
-    expect([server.texts(), ownLines(tab)]).toEqual([["at 8"], ["at 8: 2"]]);
-  });
-
-  test("and written again, it is there once although the answers were lost", async () => {
-    const { server, tab, lookAgain } = await withCalledOff();
-    tab.say("at 7");
-    server.serve();
-    server.drop();
-    await lookAgain();
-    expect([server.texts(), ownLines(tab)]).toEqual([["at 7"], ["at 7: 1"]]);
-  });
-
-  test("the same text from another device stays", async () => {
-    const { server, tab, lookAgain } = await withCalledOff();
-    server.drop();
-    server.add("at 7");
-    await lookAgain();
-    expect([server.texts(), ownLines(tab)]).toEqual([["at 7"], ["at 7: 1"]]);
-  });
+test.each([
+  ["stays hidden once it is answered", false, ["at 8: 2"]],
+  ["shows again if its answer is lost, and the next one is not hidden in its place", true, ["at 7: 1", "at 8: 2"]],
+])("a message that was called off on its way %s", async (_, isLost, shown) => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("at 7");
+  await settle();
+  tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
+  tab.savers.flushSaveOutbox();
+  server.serve();
+  if (isLost) server.loseAnswer();
+  tab.say("at 8");
+  await run(15_000);
+  server.drop();
+  await run(15_000);
+  void tab.history.catchUp(PEER_KEY);
+  await run(1000);
+  expect([server.texts(), ownLines(tab)]).toEqual([["at 7", "at 8"], shown]);
 });

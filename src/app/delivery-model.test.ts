@@ -162,11 +162,8 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
     .filter(({ kind, text }) => kind === "next_year" && !calledOff.has(text))
     .map(({ text }) => text);
 
-  /** What arrives all the same is deleted there, unless the tab has not heard its answer. Then it must show. */
-  const mayStay = (text: string) => {
-    const isAnswered = isSteady && copiesOf(text).every(({ id }) => server.answeredIds.has(id));
-    return Boolean(calledOff.get(text) && !isAnswered);
-  };
+  /** What arrives all the same stays hidden once its answer has told its id. Without that, the history brings it back. */
+  const mayReturn = (text: string) => !isSteady || copiesOf(text).some(({ id }) => !server.answeredIds.has(id));
 
   /** A refusal names no message. One that is heard after the session's end can hit another, which shows as failed. */
   const mayBeRefused = (text: string) => server.refusedTexts.has(text) || (!isSteady && server.refusedTexts.size > 0);
@@ -175,7 +172,7 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
     const failed = mayBeRefused(text) && shownAsFailed.has(text) && copiesOf(text).length === 0;
     if (stillWaiting.includes(text)) expect(copiesOf(text), `${text} went early`).toEqual([]);
     else if (calledOff.has(text))
-      expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(mayStay(text) ? 1 : 0);
+      expect(copiesOf(text).length, `copies of ${text}, called off`).toBeLessThanOrEqual(calledOff.get(text) ? 1 : 0);
     else if (!failed) expect(copiesOf(text).length, `copies of ${text}`).toBe(1);
     for (const { frame } of copiesOf(text)) expect(Boolean(frame.reply), `reply of ${text}`).toBe(reply);
   }
@@ -195,10 +192,10 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
     expect(waiting.sort(), "outbox").toEqual(stillWaiting.toSorted());
     const shown = lines().filter((line) => line.kind === "out" && line.status !== "error");
     expect(new Set(shown.map(({ text }) => text)).size, "a line is shown twice").toBe(shown.length);
-    for (const text of calledOff.keys())
-      expect(shown.filter((line) => line.text === text).length, `${text}, called off, shows`).toBe(
-        copiesOf(text).length,
-      );
+    for (const text of server.texts())
+      if (!calledOff.has(text)) expect(shown, `${text} is hidden`).toContainEqual(expect.objectContaining({ text }));
+    const isBack = ({ text }: { text: string }) => calledOff.has(text) && !mayReturn(text);
+    expect(shown.filter(isBack), "called off, but shows").toEqual([]);
     for (const { id, text } of shown) {
       if (!stillWaiting.includes(text)) expect(id, `id of ${text}`).toBe(copiesOf(text)[0]?.id);
     }

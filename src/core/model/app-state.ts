@@ -135,8 +135,6 @@ export interface AppState {
   historyVirtualStart: ByChat<number>;
   lastRead: ByChat<LastReadMark>;
   outbox: OutboxMap;
-  /** What the user has deleted in this tab while it was on its way to the server. It may arrive all the same. */
-  calledOff: OutboxMap;
   deliverySync: DeliverySync;
 
   // Composer

@@ -2,7 +2,6 @@ import { lateBound } from "../../core/async/late-bound";
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { Send } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
-import { takeBackCalledOff } from "../outbox/called-off";
 import { createDelivery } from "../outbox/delivery";
 import { createOutboxFeature } from "../outbox/outbox-feature";
 import { outboxKey } from "../outbox/outbox-store";
@@ -26,7 +25,6 @@ interface LocalStateOptions {
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
 export function createLocalState({ store, send, catchUp, reportIncident, ...composer }: LocalStateOptions) {
   const delivery = createDelivery({ store, catchUp, savers: lateBound((): Savers => savers, "savers") });
-  takeBackCalledOff(store, send, delivery);
   const sharedOutbox = createSharedOutbox(store, delivery);
   const sharedSlices = createSharedSlices({ store, ...composer });
   const sharedTransfers = createSharedTransfers(store);

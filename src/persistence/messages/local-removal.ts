@@ -4,7 +4,7 @@ import { type ChatMessage, type HiddenMessageId, serverMessageId } from "../../c
 import { withEntry } from "../../core/records";
 import { memoizeLast } from "../../core/same-inputs";
 import { findEntry } from "../outbox/outbox-lines";
-import { addOutboxEntry, listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
+import { listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
 import { applyFileTransfersLocal, applyOutboxLocal } from "../stores/delivery-state";
 import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -47,16 +47,14 @@ export function withoutLines(state: AppState, chatKey: string, lines: readonly C
   const entries = lines.flatMap(({ localId }) => (localId && findEntry(state, { chatKey, localId })) || []);
   if (entries.length === 0) return withoutUnsentFiles(unpinned, lines);
   const outbox = entries.reduce((rest, { localId }) => removeOutboxEntry(rest, chatKey, localId), state.outbox);
-  const attempted = entries.filter(({ attempts }) => attempts);
-  const calledOff = attempted.reduce((rest, entry) => addOutboxEntry(rest, chatKey, entry), state.calledOff);
-  return withoutUnsentFiles(applyOutboxLocal({ ...unpinned, calledOff }, outbox), lines);
+  return withoutUnsentFiles(applyOutboxLocal(unpinned, outbox), lines);
 }
 
 /** The last set is kept, because a start filters thousands of chats by the same list. */
 const asSet = memoizeLast((ids: readonly HiddenMessageId[]) => new Set<HiddenMessageId | undefined>(ids));
 
 /** Whether the user has called off this message, in any tab. It must not come back from an outdated outbox. */
-export function isCalledOff({ hiddenMessages }: AppState, { localId }: OutboxEntry): boolean {
+export function isCalledOff({ hiddenMessages }: AppState, { localId }: Pick<OutboxEntry, "localId">): boolean {
   return asSet(hiddenMessages).has(localId);
 }
 

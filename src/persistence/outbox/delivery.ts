@@ -4,6 +4,7 @@ import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
+import { isCalledOff, withHiddenMessage } from "../messages/local-removal";
 import { maxMessageId } from "../messages/message-ids";
 import {
   type Answer,
@@ -50,6 +51,8 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   let written: WrittenMessage[] = [];
   const answers = new Map<string, Answer>();
   const acceptedIds = new Set<number>();
+  /** The ids from the answers to messages that the user had already deleted on this device. */
+  let deletedIds: number[] = [];
   const checks = createKeyedTimers(CHECK_DELAY_MS);
   const answersDue = createKeyedTimers(ANSWERS_DUE_MS);
   const siblingSends = createSiblingSends(store, catchUp);
@@ -71,6 +74,20 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
       if (message.localId !== localId) return message;
       return isAccepted ? { ...message, isAccepted } : [];
     });
+    if (answer.id && isCalledOff(store.get(), { localId })) deletedIds.push(answer.id);
+    if (written.every((message) => message.isAccepted)) hideDeleted();
+  }
+
+  /**
+   * Keeps the history from bringing back what the user has deleted. Not before all messages are answered: after a lost
+   * answer, the id is the next message's. That one stays unanswered until the history has given its line the id.
+   */
+  function hideDeleted(): void {
+    if (deletedIds.length === 0) return;
+    const lines = Object.values(store.get().conversations).flat();
+    const ids = deletedIds.filter((id) => !lines.some((line) => line.localId && line.id === id));
+    deletedIds = [];
+    change((state) => ids.reduce(withHiddenMessage, state));
   }
 
   /**
@@ -119,17 +136,15 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
 
   /** The server has stored a message of this chat, or tells once more how far an earlier one has got. */
   function onAccepted(chatKey: string, id: number | null, status: MessageStatus): void {
-    const { conversations, selfId, calledOff } = store.get();
+    const { conversations, selfId } = store.get();
     const holder = id === null ? undefined : conversations[chatKey]?.findLast((line) => line.id === id);
     const localId = findAccepted(chatKey, id, holder);
     if (id !== null) acceptedIds.add(id);
     if (localId) noteAnswer(localId, { id, status });
     if (!selfId) return;
     // An answer without a message to go to means that an earlier one went to the wrong message. The chat's history
-    // shows which messages have really arrived, and also the id of one that was accepted without. And only once it has
-    // shown a message that the user has called off on its way, that one can be deleted.
-    const isCalledOff = calledOff[chatKey]?.some((entry) => entry.localId === localId);
-    if (id === null || isCalledOff || (!localId && !holder)) checkSoon(chatKey);
+    // shows which messages have really arrived, and also the id of one that was accepted without.
+    if (id === null || (!localId && !holder)) checkSoon(chatKey);
     change((state) => {
       const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
       return id === null ? settled : markLines(settled, chatKey, (line) => line.id === id, status);
@@ -186,6 +201,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   function onSocketLost(): void {
     const stranded = written.filter((message) => !message.isAccepted && !findEntry(store.get(), message));
     written = [];
+    hideDeleted();
     acceptedIds.clear();
     change((state) =>
       stranded.reduce((next, tag) => markWaitingLine(next, tag, "error"), requeueSendingOnDisconnect(state)),
@@ -200,6 +216,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     checks.stopAll();
     answersDue.stopAll();
     siblingSends.forget();
+    deletedIds = [];
   }
 
   return {

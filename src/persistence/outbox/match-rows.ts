@@ -12,13 +12,13 @@ import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
 /** How far the device's clock may be from the server's. */
-export const CLOCK_SLACK_SECONDS = 12;
+const CLOCK_SLACK_SECONDS = 12;
 /** The same for a message that has waited, which has no other message close to it. */
 const WAITED_CLOCK_SLACK_SECONDS = (5 * MINUTE_MS) / 1000;
 /** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
 const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
-export const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
+const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
 /**
  * Whether a row of the history may be this outbox entry's message. The text must be the same, and the time must fit.

@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from "vitest";
 import type { SendChatOptions } from "../../core/model/composer";
+import type { Send } from "../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
 import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
@@ -7,7 +8,6 @@ import { createLocalState } from "../../persistence/local-state/local-state";
 import { installHistoryCacheAutosave } from "../../persistence/local-state/page-lifecycle";
 import { openEarlyGateway } from "../../realtime/connection/early-gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
-import { createLostChanges } from "../../realtime/connection/lost-changes";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import { testStore } from "../app-store";
@@ -24,8 +24,7 @@ const never = () => false;
 /** The client from `sendChat` down to the socket, without a screen. It signs in as `account.id` whenever it can. */
 function startTab(pageId: string, account: { id: string }) {
   const store = testStore();
-  const lostChanges = createLostChanges(store, (frame, tag) => gateway.send(frame, tag));
-  const { send } = lostChanges;
+  const send: Send = (frame, tag) => gateway.send(frame, tag);
   const signIn = () => void send({ type: "auth", id: account.id, password: "password" });
   const history = createHistoryFeature({
     store,
@@ -73,7 +72,6 @@ function startTab(pageId: string, account: { id: string }) {
   };
 
   function onSessionLost(): void {
-    lostChanges.onDisconnect();
     history.onDisconnect();
     delivery.onSocketLost();
     outboxFeature.onDisconnect();
@@ -85,17 +83,14 @@ function startTab(pageId: string, account: { id: string }) {
     frameCode: { want: () => handleServerMessage },
     maybeAutoAuthOnConnected: signIn,
     onAuthed: outboxFeature.drainOutbox,
-    noteAnswer: lostChanges.noteAnswer,
+    noteAnswer: nothing,
     handleSignInAnswer: never,
     onDisconnected: onSessionLost,
     sendTracker: delivery,
     onLogoutElsewhere: nothing,
     scheduleSaveOutbox: savers.scheduleSaveOutbox,
     dispatchServerMessage: (frame) => handleServerMessage(frame, store, services),
-    handleHistoryResultMessage(frame) {
-      lostChanges.onHistory(frame);
-      history.handleHistoryResultMessage(frame);
-    },
+    handleHistoryResultMessage: history.handleHistoryResultMessage,
     clearPendingHistoryRequests: history.clearPendingRequests,
     handleSearchResultMessage: never,
     handleCallsMessage: never,

@@ -24,7 +24,6 @@ export function simulateServer() {
   const unheardTexts = new Set<string>();
   /** The messages whose answers have reached the client. */
   const answeredIds = new Set<unknown>();
-  let lastId = 0;
   const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false };
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
 
@@ -42,7 +41,7 @@ export function simulateServer() {
       const isBlocked = faults.refusals-- % 2 === 0 && to;
       return isBlocked ? { type: "message_blocked", to } : { type: "error", message: "rate_limited" };
     }
-    const id = ++lastId;
+    const id = messages.length + 1;
     messages.push({ id, ts: nowSeconds(), from, chat: asText(to ?? room), text, frame });
     if (!to || faults.peerOnline) return { type: "message_delivered", to, room, id };
     return { type: "message_queued", to, ...(!faults.hidesQueuedIds && { id }) };
@@ -60,14 +59,6 @@ export function simulateServer() {
     return { type: "history_result", peer, room, ...page };
   }
 
-  function remove({ id }: GatewayMessage): GatewayMessage {
-    const index = messages.findIndex((message) => message.id === id);
-    const [removed] = index < 0 ? [] : messages.splice(index, 1);
-    if (!removed) return { type: "message_deleted", ok: false, reason: "forbidden_or_not_found" };
-    const { from, frame } = removed;
-    return { type: "message_deleted", ok: true, id, from, to: frame.to, room: frame.room };
-  }
-
   function answer(frame: GatewayMessage): GatewayMessage[] {
     if (frame.type === "auth") {
       session.userId = asText(frame.id);
@@ -77,7 +68,6 @@ export function simulateServer() {
     if (!session.userId) return [{ type: "error", message: "not_authorized" }];
     if (frame.type === "auth") return [{ type: "auth_ok", id: session.userId }];
     if (frame.type === "send") return [store(frame)];
-    if (frame.type === "message_delete") return [remove(frame)];
     // What is still on its way from an earlier socket by now could only double a message.
     for (const socket of sockets.all) if (socket !== session.socket) socket.written.length = 0;
     return frame.type === "history" ? [historyOf(frame)] : [];
@@ -130,7 +120,7 @@ export function simulateServer() {
     /** Stores a message that the user has sent from elsewhere, and tells nobody. */
     add(text: string, chat = PEER_ID): void {
       const ts = nowSeconds();
-      messages.push({ id: ++lastId, ts, from: SELF_ID, chat, text, frame: { type: "send" } });
+      messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat, text, frame: { type: "send" } });
     },
     /** Whether the message is here, or on its way on some socket. */
     hasReceivedOrMay: (text: string) =>

@@ -69,7 +69,6 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     historyVirtualStart: {},
     lastRead: {},
     outbox: {},
-    calledOff: {},
     deliverySync: EMPTY_DELIVERY_SYNC,
 
     drafts: {},
