@@ -2,6 +2,7 @@ import { createAppLayout } from "../core/layout/app-layout";
 import { createInitialState } from "../core/model/state/initial-state";
 import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
+import { keepDialogsInPlace } from "../features/navigation/dialog-places";
 import type { EarlyGateway } from "../realtime/connection/early-gateway";
 import type { RenderRoot } from "../screen/render-root";
 import { type AppContext, createAppContext } from "./app-context";
@@ -30,6 +31,7 @@ import { wireUpdates } from "./start/shell/updates";
 /** Builds the store, the frame and every feature, area by area, then draws the first screen and connects. */
 export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
   const store = new Store(createInitialState());
+  keepDialogsInPlace(store);
   const layout = createAppLayout(root, { iosStandalone: isIosStandalone() });
   const app = createAppContext(root, store, layout);
 

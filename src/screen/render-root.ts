@@ -34,7 +34,7 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const renderComposer = createComposerView(layout);
   const renderChatColumn = createChatColumn({ layout, actions, chat, redraw });
   const renderRightPanel = createRightPanel({ rightCol: layout.rightCol, actions, redraw });
-  const dialogs = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
+  const dialogs = createDialogRouter({ route: (dialog, state) => routeDialog(dialog, state, actions), redraw });
   const fullScreens = createFullScreens(actions);
   const isUnseenReturn = createUnseenReturn(redraw);
   const sidebar = recoverableModule("sidebar", async () =>

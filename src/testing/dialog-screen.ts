@@ -24,7 +24,7 @@ export async function openDialog(modal: ModalState, overrides: Partial<AppState>
 
   const app = { root: document.body };
   const focusKeeper = createFocusKeeper(app);
-  const router = createDialogRouter({ route: (state) => routeDialog(state, actions), redraw });
+  const router = createDialogRouter({ route: (dialog, state) => routeDialog(dialog, state, actions), redraw });
   store.subscribe(redraw);
   store.set({ modal });
   await vi.dynamicImportSettled();

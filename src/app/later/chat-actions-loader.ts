@@ -1,4 +1,5 @@
 import { deferredCommands } from "../../core/async/lazy-module";
+import { placeOnShow } from "../../core/model/state/dialogs";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { AppContext } from "../app-context";
 import { openChatCommands } from "../open-chat-commands";
@@ -56,5 +57,5 @@ export function createChatSurfaceMediaLoader({ store, showToast, features }: App
     });
   }
 
-  return deferredCommands(recoverableModule("chat_surface_media", fetchActions));
+  return deferredCommands(recoverableModule("chat_surface_media", fetchActions), () => placeOnShow(store.get()));
 }

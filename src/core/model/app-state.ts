@@ -2,7 +2,7 @@ import type { BoardInvite, GroupInvite, GroupJoinRequest } from "./action-payloa
 import type { ByChat, ChatTarget } from "./chat-target";
 import type { ChatSearchCounts, ChatSearchFilter, ChatSelection, LastReadMark } from "./chat-view";
 import type { BoardScheduledPost, EditingState, HelperDraft, OutboxMap } from "./composer";
-import type { ModalState } from "./dialogs/modal-state";
+import type { ModalState, WaitingDialog } from "./dialogs/modal-state";
 import type { Toast } from "./dialogs/toast";
 import type {
   BoardRecord,
@@ -181,7 +181,10 @@ export interface AppState {
 
   // Dialogs, updates and notifications
   toast: Toast | null;
+  /** The dialog in front. */
   modal: ModalState | null;
+  /** The next to come back last. */
+  waitingDialogs: WaitingDialog[];
   updateLatest: string | null;
   updateDismissedLatest: string | null;
   pwaUpdateAvailable: boolean;

@@ -150,14 +150,6 @@ describe("being called", () => {
     ]);
   });
 
-  test("a call whose window another dialog takes is ended", async () => {
-    const calls = setUp();
-    calls.invite();
-    await calls.acceptCall("c1");
-    calls.store.set({ modal: { kind: "invite_user", peer: PEER_ID } });
-    expect(calls.signals()).toEqual(["call_invite_ack c1", "call_accept c1", "call_end c1"]);
-  });
-
   test("an accepted call does not go back to ringing", async () => {
     const calls = setUp();
     calls.invite();

@@ -81,14 +81,6 @@ export function createCallsFeature(options: CallsOptions) {
     store.set((state) => ({ ...withoutDialog(state), status }));
   }
 
-  // A dialog that comes late, as after a file picker, takes the call's window; the other side must not wait on.
-  let lastShown = context.shownCall();
-  store.subscribe(() => {
-    const former = lastShown;
-    lastShown = context.shownCall();
-    if (former && !lastShown && store.get().modal) hangUp(former);
-  });
-
   // A reload or a closed tab takes the meeting with it.
   window.addEventListener("pagehide", ({ persisted }) => {
     const call = context.shownCall();

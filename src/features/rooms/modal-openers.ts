@@ -3,7 +3,8 @@ import type { RoomKind } from "../../core/model/chat-target";
 import type { ModalOf, ModalState } from "../../core/model/dialogs/modal-state";
 import { canAskServer } from "../../core/model/state/account/online";
 import { findRoom } from "../../core/model/state/account/rooms";
-import { withCreatePage, withDialog } from "../../core/model/state/dialogs";
+import { withDialog } from "../../core/model/state/dialogs";
+import { withCreatePage } from "../../core/model/state/navigation";
 import type { Store } from "../../core/store";
 import type { CreatePage } from "./submits/member-tokens";
 

@@ -43,7 +43,6 @@ test("the composer's text moves into the caption and goes with the first file al
 
 test.each<[string, (rig: Rig) => void]>([
   ["is cancelled", (rig) => rig.closeModalIfFileSend()],
-  ["is replaced by another", (rig) => rig.store.set({ modal: { kind: "auth" } })],
   [
     "has its first file refused",
     (rig) => {
@@ -59,13 +58,6 @@ test.each<[string, (rig: Rig) => void]>([
   expect(rig.composer.text).toBe("слово");
   expect(rig.store.get()).toMatchObject({ input: "слово", drafts: { [PEER_KEY]: "слово" } });
   expect(blobOfObjectUrl(url)).toBeNull();
-});
-
-test("a logout does not leave the caption behind as a draft", () => {
-  const { store, open } = setUp();
-  open(photo());
-  store.set({ modal: null, selfId: null });
-  expect(store.get().drafts).toEqual({});
 });
 
 test("the files page leaves the composer alone", () => {

@@ -4,7 +4,7 @@ import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { FileSendModal } from "../../core/model/dialogs/modal-state";
 import { findLengthProblem } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { withDialog, withDialogChanged, withoutDialog } from "../../core/model/state/dialogs";
+import { placeOnShow, withDialogChanged, withLateDialog, withoutDialog } from "../../core/model/state/dialogs";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
@@ -44,7 +44,7 @@ function createPreviewUrls(files: readonly File[]): (string | null)[] {
 /** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
 export function createFileSendModalFeature(options: FileSendModalOptions) {
   const { store, getComposerText, setComposerText, sendFile } = options;
-  let opened: { dialog: FileSendModal; userId: string | null; onSent?: FileSendRequest["onSent"] } | null = null;
+  const whenSent = new WeakMap<readonly File[], FileSendRequest["onSent"]>();
 
   function writeDraft(key: string, text: string): void {
     const isOpenChat = key === selectedConversationKey(store.get());
@@ -59,16 +59,11 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     if (restoreInput) writeDraft(conversationKey(target), restoreInput);
   }
 
-  function releaseDialog(dialog: FileSendModal): void {
-    opened = null;
-    dialog.previewUrls.forEach(releaseObjectUrl);
-  }
-
   /** Closes the send dialog, if that is the open one, and hands out its record. */
   function takeDialog(): FileSendModal | null {
     const { modal } = store.get();
     if (modal?.kind !== "file_send") return null;
-    releaseDialog(modal);
+    modal.previewUrls.forEach(releaseObjectUrl);
     store.set(withoutDialog);
     return modal;
   }
@@ -80,12 +75,14 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
   }
 
   function openDialog(files: File[], target: ChatTarget, request: FileSendRequest): void {
-    closeModalIfFileSend();
     const state = store.get();
-    const editing = state.editing !== null;
-    const borrows = !editing && !request.caption && state.page === "main";
+    const chatKey = conversationKey(target);
+    // The files page sends into any chat. All other files were chosen in theirs, which the user may have left since.
+    const place = state.page === "files" ? placeOnShow(state) : chatKey;
+    const editing = state.editing !== null && place === placeOnShow(state);
+    const borrows = !editing && !request.caption && chatKey === placeOnShow(state);
     const borrowed = borrows ? getComposerText().trimEnd() : "";
-    if (borrowed) writeDraft(selectedConversationKey(state), "");
+    if (borrowed) writeDraft(chatKey, "");
     const dialog: FileSendModal = {
       kind: "file_send",
       files,
@@ -96,8 +93,8 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       restoreInput: borrowed || null,
       previewUrls: createPreviewUrls(files),
     };
-    opened = { dialog, userId: state.selfId, onSent: request.onSent };
-    store.set((state) => withDialog(state, dialog));
+    whenSent.set(files, request.onSent);
+    store.set((current) => withLateDialog(current, dialog, place));
   }
 
   const openFileSendModal: OpenFileSendModal = (files, target, request = {}) => {
@@ -117,7 +114,6 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       store.set((state) => withDialogChanged(state, modal, { message }));
       return;
     }
-    const onSent = opened?.onSent;
     const dialog = takeDialog();
     if (!dialog) return;
     const caption = store.get().editing ? "" : text.trimEnd();
@@ -126,17 +122,8 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       if (sendFile(file, dialog.target, accepted === 0 ? caption : "")) accepted += 1;
     }
     if (accepted === 0) returnComposerText(dialog);
-    else onSent?.(accepted);
+    else whenSent.get(dialog.files)?.(accepted);
   }
-
-  // A call or the sign-in screen may take the dialog's place without asking.
-  store.subscribe(() => {
-    const { modal, selfId } = store.get();
-    if (!opened || (modal?.kind === "file_send" && modal.files === opened.dialog.files)) return;
-    const { dialog, userId } = opened;
-    releaseDialog(dialog);
-    if (userId === selfId) returnComposerText(dialog);
-  });
 
   return { openFileSendModal, confirmFileSend, closeModalIfFileSend };
 }

@@ -2,7 +2,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileViewerModal } from "../../core/model/dialogs/modal-state";
 import type { FileMeta } from "../../core/model/files";
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
-import { withDialog } from "../../core/model/state/dialogs";
+import { placeOnShow, withDialog } from "../../core/model/state/dialogs";
 import { resolveMediaAlbum } from "./media-album";
 
 /** A file and, when it was opened from a chat, its line there. */
@@ -27,9 +27,10 @@ function locateLine(lines: readonly ChatMessage[], { msgIdx, line: held }: Viewe
   return line && line.kind !== "sys" ? { index, line } : null;
 }
 
-/** Shows the file, unless a dialog has taken the screen since it was asked for. */
+/** Shows the file, unless the user has left its chat or opened another dialog since they asked for it. */
 export function withViewer(state: AppState, content: ViewerContent): AppState {
   const { modal } = state;
+  if (content.chatKey !== null && content.chatKey !== placeOnShow(state)) return state;
   const isCovered = modal !== null && modal.kind !== "file_viewer" && modal.kind !== "context_menu";
   return isCovered ? state : withDialog(state, buildFileViewerModalState(state, content));
 }

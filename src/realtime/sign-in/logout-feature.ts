@@ -1,5 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
+import { openDialogs } from "../../core/model/state/dialogs";
 import { saveRememberedUserId } from "../../core/platform/identity/remembered-user";
 import { dropSessionToken, getSessionToken } from "../../core/platform/identity/session-token";
 import { releaseObjectUrl } from "../../core/platform/object-urls";
@@ -72,7 +73,9 @@ function run(steps: Steps): void {
   for (const step of Object.values(steps)) step();
 }
 
-function objectUrlsOf({ fileTransfers, fileThumbs, modal }: AppState) {
+function objectUrlsOf(state: AppState) {
+  const { fileTransfers, fileThumbs } = state;
+  const previews = openDialogs(state).flatMap((dialog) => (dialog.kind === "file_send" ? dialog.previewUrls : []));
   const owners = [...fileTransfers, ...Object.values(fileThumbs)];
-  return [...owners.map((owner) => owner.url), ...(modal?.kind === "file_send" ? modal.previewUrls : [])];
+  return [...owners.map((owner) => owner.url), ...previews];
 }

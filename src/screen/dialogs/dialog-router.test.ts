@@ -23,7 +23,7 @@ test("a dialog that failed to load is tried again at its next opening, then made
   const app = { root: document.body };
   const focusKeeper = createFocusKeeper(app);
   const router = createDialogRouter({
-    route: ({ modal }) => modal && lazyRoute(module, [], (create) => create(), placeholder),
+    route: () => lazyRoute(module, [], (create) => create(), placeholder),
     redraw,
   });
   store.subscribe(redraw);

@@ -1,4 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
+import type { ModalState } from "../../core/model/dialogs/modal-state";
+import { openDialogs } from "../../core/model/state/dialogs";
 import { sameInputs } from "../../core/same-inputs";
 import type { Surface } from "../focus-keeper";
 import type { DialogRoute, DialogView } from "./dialog-view";
@@ -10,20 +12,15 @@ interface OpenDialog {
 }
 
 interface DialogRouterOptions {
-  route: (state: AppState) => DialogRoute | null;
+  /** Null for a full screen, which is drawn elsewhere. */
+  route: (dialog: ModalState, state: AppState) => DialogRoute | null;
   /** Draws the screen again from the latest state. */
   redraw: () => void;
 }
 
-/** Keeps the view of the one open dialog, from its opening to its close. */
+/** Keeps the view of every open dialog until it closes, so that a form comes back from its wait as it was left. */
 export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
-  let open: OpenDialog | null = null;
-
-  function close(): void {
-    const closed = open;
-    open = null;
-    closed?.view?.dispose?.();
-  }
+  let kept: OpenDialog[] = [];
 
   function renderPlaceholder(dialog: OpenDialog, { module, placeholder }: NonNullable<DialogRoute["lazy"]>): Surface {
     module.want(redraw);
@@ -32,17 +29,26 @@ export function createDialogRouter({ route, redraw }: DialogRouterOptions) {
     return dialog.placeholder;
   }
 
-  /** The open dialog, or its placeholder; null when no dialog is open. */
-  function renderModal(state: AppState): Surface | null {
-    const current = route(state);
-    const identity = [state.modal?.kind, ...(current?.identity ?? [])];
-    if (!current || !sameInputs(open?.identity, identity)) close();
-    if (!current) return null;
+  /** The kept dialog, or a new one that has no view yet. */
+  function find(dialog: ModalState, current: DialogRoute): OpenDialog {
+    const identity = [dialog.kind, ...current.identity];
+    return kept.find((each) => sameInputs(each.identity, identity)) ?? { identity, view: null };
+  }
 
-    if (!open) {
-      open = { identity, view: null };
-      current.lazy?.module.startAfresh();
-    }
+  /** The dialog in front, or its placeholder; null when there is none. */
+  function renderModal(state: AppState): Surface | null {
+    const routed = openDialogs(state).flatMap((dialog) => {
+      const current = route(dialog, state);
+      return current ? { dialog, current, open: find(dialog, current) } : [];
+    });
+    const before = kept;
+    kept = routed.map(({ open }) => open);
+    for (const closed of before) if (!kept.includes(closed)) closed.view?.dispose?.();
+
+    const front = routed.find(({ dialog }) => dialog === state.modal);
+    if (!front) return null;
+    const { open, current } = front;
+    if (!before.includes(open)) current.lazy?.module.startAfresh();
     open.view ??= current.create?.() ?? null;
     open.view?.update?.(state);
     return open.view ?? (current.lazy ? renderPlaceholder(open, current.lazy) : null);

@@ -3,7 +3,7 @@ import type { AppActions } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import type { ContextMenuPayload } from "../../core/model/dialogs/context-menu";
 import { forwardDraftsSignature } from "../../core/model/dialogs/forward-drafts";
-import type { ModalOf } from "../../core/model/dialogs/modal-state";
+import type { ModalOf, ModalState } from "../../core/model/dialogs/modal-state";
 import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import { renderConfirmModal } from "./confirm-dialog";
 import { renderCallPlaceholder, renderDialogPlaceholder } from "./dialog-placeholders";
@@ -76,10 +76,9 @@ function callModalKey({ callId, mode, room, to, from }: ModalOf<"call">): string
   return callId ? `call:${callId}` : `call:pending:${mode}:${room || to}:${from}`;
 }
 
-/** How the open dialog is drawn; null for the full screens, which are not dialogs of this router. */
-export function routeDialog(state: AppState, actions: AppActions): DialogRoute | null {
-  const { modal } = state;
-  switch (modal?.kind) {
+/** How the dialog is drawn; null for the full screens, which are not dialogs of this router. */
+export function routeDialog(modal: ModalState, state: AppState, actions: AppActions): DialogRoute | null {
+  switch (modal.kind) {
     case "confirm":
       return {
         identity: [modal],
@@ -114,7 +113,6 @@ export function routeDialog(state: AppState, actions: AppActions): DialogRoute |
     case "logout":
     case "update":
     case "auth":
-    case undefined:
       return null;
   }
 }

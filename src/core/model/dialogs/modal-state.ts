@@ -104,7 +104,7 @@ export interface CallModalState {
   phaseAt: number;
 }
 
-/** The one open dialog. A changed dialog is a new record. */
+/** An open dialog. A changed dialog is a new record. */
 export type ModalState =
   | { kind: "welcome" }
   | { kind: "logout" }
@@ -123,6 +123,13 @@ export type ModalState =
   | ({ kind: "invite_user"; peer: string } & WithWarning)
   | ({ kind: "action"; payload: ActionPayload } & WithWarning)
   | CallModalState;
+
+/** A dialog that is not on the screen: another one covers it, or its place is not on show. */
+export interface WaitingDialog {
+  dialog: ModalState;
+  /** The chat or page where it comes back. */
+  place: string;
+}
 
 /** The dialog record of one kind, such as `ModalOf<"rename">`. */
 export type ModalOf<Kind extends ModalState["kind"]> = Extract<ModalState, { kind: Kind }>;

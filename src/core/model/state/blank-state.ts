@@ -101,6 +101,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
 
     toast: null,
     modal: { kind: "welcome" },
+    waitingDialogs: [],
     updateLatest: null,
     updateDismissedLatest: null,
     pwaUpdateAvailable: false,

@@ -1,5 +1,6 @@
 import type { AppState, PageName } from "../app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../chat-target";
+import { withMobileSidebarTab } from "./sidebar";
 
 type ViewIds = Pick<AppState, "userViewId" | "groupViewId" | "boardViewId">;
 
@@ -64,4 +65,9 @@ export function applyNavigation(state: AppState, patch: NavigationPatch): AppSta
   const { page = state.page, selected = state.selected } = patch;
   const viewed = targetOfPage(page, patch) ?? ifShownOn(page, patch.selected);
   return { ...state, page, selected, rightPanel: null, ...viewIdsForTarget(viewed) };
+}
+
+export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
+  const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
+  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
 }

@@ -4,9 +4,9 @@ import { PEER_ID, PEER_KEY } from "../../../testing/messages";
 import type { AppState } from "../app-state";
 import { normalizeChatTarget } from "../chat-target";
 import { messageSelectionKey } from "../message";
-import { withAuthModal, withCreatePage, withoutDialog, withUpdateDismissed } from "./dialogs";
+import { withAuthModal, withoutDialog, withUpdateDismissed } from "./dialogs";
 import { createInitialState } from "./initial-state";
-import { applyNavigation, withPage, withTargetPage } from "./navigation";
+import { applyNavigation, withCreatePage, withPage, withTargetPage } from "./navigation";
 import { getSelectedChatKey, getSelectedChatKeyAllowingMenu, isSelectedDm, isSelectedRoom } from "./selected-chat";
 import { setSidebarQuery } from "./sidebar";
 

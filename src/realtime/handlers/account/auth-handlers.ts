@@ -1,7 +1,8 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ModalState } from "../../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { withAuthModal, withoutDialog } from "../../../core/model/state/dialogs";
+import { isReturning } from "../../../core/model/state/account/online";
+import { holdsWork, withAuthModal, withoutDialog } from "../../../core/model/state/dialogs";
 import { getPushPermission } from "../../../core/platform/device/push-support";
 import { getClientMeta } from "../../../core/platform/identity/client-meta";
 import { loadRememberedUserId, saveRememberedUserId } from "../../../core/platform/identity/remembered-user";
@@ -70,7 +71,8 @@ export const authHandlers = {
 
   register_fail(frame, { patch }) {
     const status = REGISTER_FAIL_TEXTS.get(asText(frame.reason)) ?? "Регистрация не удалась";
-    patch((state) => withAuthModal(state, { status, message: status }));
+    // A window in which somebody is signed in hears of the attempt in another one.
+    patch((state) => (state.authed || isReturning(state) ? state : withAuthModal(state, { status, message: status })));
   },
 
   session_replaced(_, { patch, onSessionLost }) {
@@ -120,8 +122,12 @@ function introduceClient({ state, send }: FrameContext): void {
 function dropDeadSession({ state: { selfId }, patch }: FrameContext): void {
   if (selfId) void clearServiceWorkerOutbox(selfId);
   dropSessionToken();
-  patch((state) => ({
-    ...withoutDialog(withSessionEnded(state, loadRememberedUserId())),
-    status: "Сохранённая сессия больше не действует. Войдите снова, чтобы продолжить.",
-  }));
+  patch((state) => {
+    const ended = withSessionEnded(state, loadRememberedUserId());
+    return {
+      // Whoever comes back finds their work.
+      ...(holdsWork(state.modal) ? ended : withoutDialog(ended)),
+      status: "Сохранённая сессия больше не действует. Войдите снова, чтобы продолжить.",
+    };
+  });
 }

@@ -4,7 +4,7 @@ import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
+import { openDialogs, withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult, type ReasonTexts } from "../results";
@@ -137,11 +137,12 @@ function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, acce
   }
 
   function settleAsker(state: AppState, roomId: string, message?: string): AppState {
-    const { modal } = state;
     // An answer that names no room belongs to whichever such dialog is open.
-    const isAsker = modal?.kind === dialog && modal.targetKind === kind && (!roomId || modal.targetId === roomId);
-    if (!isAsker) return state;
-    return message ? withDialogChanged(state, modal, { message }) : withoutDialog(state, modal);
+    const asker = openDialogs(state).find(
+      (open) => open.kind === dialog && open.targetKind === kind && (!roomId || open.targetId === roomId),
+    );
+    if (!asker) return state;
+    return message ? withDialogChanged(state, asker, { message }) : withoutDialog(state, asker);
   }
 
   return (frame, { patch }) => {
