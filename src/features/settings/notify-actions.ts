@@ -1,5 +1,7 @@
 import { setNotifyInAppEnabled, setNotifySoundEnabled } from "../../core/platform/notify-preferences";
 import type { Store } from "../../core/store";
+import { requestNotificationPermission } from "../../shell/push/browser-subscription";
+import { permissionRefusal } from "../../shell/push/push-texts";
 
 interface NotifyActionsOptions {
   store: Store;
@@ -11,10 +13,17 @@ interface NotifyActionsOptions {
 
 /** What the notification switches of the settings do. */
 export function createNotifyActionsFeature({ store, ...installedApp }: NotifyActionsOptions) {
-  function setInApp(enabled: boolean): void {
+  function setInApp(enabled: boolean, status: string): void {
     setNotifyInAppEnabled(enabled);
-    const status = enabled ? "Уведомления в приложении: включены" : "Уведомления в приложении: выключены";
     store.set({ notifyInAppEnabled: enabled, status });
+  }
+
+  /** Without the browser's permission nothing would be shown. */
+  async function enableInApp(): Promise<void> {
+    const permission = await requestNotificationPermission();
+    const isGranted = permission === "granted";
+    store.set({ pwaPushPermission: permission });
+    setInApp(isGranted, isGranted ? "Уведомления в приложении: включены" : permissionRefusal(permission));
   }
 
   function setSound(enabled: boolean): void {
@@ -27,8 +36,8 @@ export function createNotifyActionsFeature({ store, ...installedApp }: NotifyAct
   return {
     onPushEnable: (): void => void installedApp.enablePush(),
     onPushDisable: (): void => void installedApp.disablePush(),
-    onNotifyInAppEnable: () => setInApp(true),
-    onNotifyInAppDisable: () => setInApp(false),
+    onNotifyInAppEnable: enableInApp,
+    onNotifyInAppDisable: () => setInApp(false, "Уведомления в приложении: выключены"),
     onNotifySoundEnable: () => setSound(true),
     onNotifySoundDisable: () => setSound(false),
     onForcePwaUpdate: () => installedApp.forcePwaUpdate(),

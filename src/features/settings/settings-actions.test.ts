@@ -43,7 +43,21 @@ test.each<[Partial<AppState>, string[], string | null]>([
   expect(store.get().sessionDevicesStatus).toBe(status);
 });
 
-test("both switches are kept on the device, and the worker hears only of the sound, once it is set", () => {
+test.each([
+  ["granted", true, "Уведомления в приложении: включены"],
+  ["denied", false, "Разрешение запрещено в настройках браузера/устройства."],
+  ["default", false, "Разрешение не получено"],
+])("notifications in the app are switched on as the browser answers: %s", async (answer, isOn, status) => {
+  vi.stubGlobal("Notification", { requestPermission: async () => answer });
+  const store = signedInStore({ notifyInAppEnabled: false });
+  const installedApp = { enablePush: vi.fn(), disablePush: vi.fn(), forcePwaUpdate: vi.fn() };
+  const actions = createNotifyActionsFeature({ store, ...installedApp, syncNotifyPrefsToServiceWorker: vi.fn() });
+  await actions.onNotifyInAppEnable();
+  expect(store.get()).toMatchObject({ notifyInAppEnabled: isOn, status });
+});
+
+test("both switches are kept on the device, and the worker hears only of the sound, once it is set", async () => {
+  vi.stubGlobal("Notification", { requestPermission: async () => "granted" });
   const store = signedInStore();
   const toldWorker: boolean[] = [];
   const actions = createNotifyActionsFeature({
@@ -58,7 +72,7 @@ test("both switches are kept on the device, and the worker hears only of the sou
   actions.onNotifyInAppDisable();
   expect(stored()).toEqual([false, true]);
   actions.onNotifySoundDisable();
-  actions.onNotifyInAppEnable();
+  await actions.onNotifyInAppEnable();
   expect(stored()).toEqual([true, false]);
   actions.onNotifySoundEnable();
   expect(toldWorker).toEqual([false, true]);

@@ -15,7 +15,7 @@ import {
   obtainSubscription,
   requestNotificationPermission,
 } from "./browser-subscription";
-import { pushPermissionDeniedAdvice } from "./push-texts";
+import { permissionRefusal } from "./push-texts";
 
 const AUTO_ATTEMPT_GAP_MS = 15_000;
 /** Reading the permission blocks on another process, which is too dear for every change of state. */
@@ -93,7 +93,7 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
     const permission = await obtainPermission(mode);
     store.set({ pwaPushPermission: permission });
     if (permission !== "granted") {
-      return conclude(false, permission === "denied" ? pushPermissionDeniedAdvice() : "Разрешение не получено");
+      return conclude(false, permissionRefusal(permission));
     }
     await ending;
     const subscription = await obtainSubscription(pwaPushPublicKey, mode, report);

@@ -19,7 +19,7 @@ export function pushErrorText(error: unknown): string {
   return ERROR_TEXTS.get(asText(name)) ?? (asText(message).slice(0, ERROR_MESSAGE_LIMIT) || "неизвестная ошибка");
 }
 
-export function pushPermissionDeniedAdvice(): string {
+function pushPermissionDeniedAdvice(): string {
   if (isIosDevice()) return "Разрешение запрещено. Откройте: Настройки → Уведомления → Tolvira → Разрешить.";
   if (/mac/i.test(getUserAgent())) {
     return `Разрешение запрещено. macOS: Настройки → Уведомления → браузер → Разрешить. В Safari: Настройки → Веб‑сайты → Уведомления → ${publicSiteHost()} (и включите запрос уведомлений).`;
@@ -28,6 +28,10 @@ export function pushPermissionDeniedAdvice(): string {
     return "Разрешение запрещено. Откройте: Настройки телефона → Приложения → Tolvira → Уведомления.";
   }
   return "Разрешение запрещено в настройках браузера/устройства.";
+}
+
+export function permissionRefusal(permission: NotificationPermission): string {
+  return permission === "denied" ? pushPermissionDeniedAdvice() : "Разрешение не получено";
 }
 
 function publicSiteHost(): string {
