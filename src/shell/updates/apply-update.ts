@@ -1,10 +1,10 @@
 import type { AppState } from "../../core/model/app-state";
-import { isNewerBuild, setActiveBuildId } from "../../core/platform/updates/build-id";
-import { reloadPage } from "../../core/platform/updates/reload";
+import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { isControlledByWorker } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 import { activatePwaUpdate, hasPwaUpdate } from "../installed-app/worker-bridge";
-import { forceUpdateReload } from "./recovery";
+import { forceUpdateReload, restartInto } from "./restart";
+import { decideRestart, type RestartFacts } from "./restart-decision";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import { type ActivityProbes, wouldInterruptUser } from "./user-idleness";
@@ -38,60 +38,50 @@ function chooseTarget(state: AppState, { mode, buildId }: ApplyRequest, pendingB
   return { id, source: updateLatest ? "latest" : "client" };
 }
 
-function reloadInto(buildId: string): void {
-  setActiveBuildId(buildId);
-  reloadPage();
+/** Lets a waiting worker take over. */
+async function admitNewWorker(): Promise<RestartFacts["newWorker"]> {
+  if (await activatePwaUpdate()) return "took over";
+  return hasPwaUpdate() ? "waiting" : "none";
 }
 
-function recoverInto(store: Store, buildId: string, reason: string): void {
-  if (navigator.onLine) setActiveBuildId(buildId);
-  forceUpdateReload(store, reason);
-}
-
-/** The user asked, but nothing newer is known and no worker waits. */
-function answerWithoutUpdate(store: Store, { id, source }: Target): void {
-  const { updateLatest } = store.get();
-  const controlled = isControlledByWorker();
-  if (controlled && source === "latest" && updateLatest) {
-    appendPwaUpdateLog("manual_force_latest", updateLatest);
-    recoverInto(store, updateLatest, "manual_latest_force");
-    return;
-  }
-  store.set({ status: controlled ? UPDATE_TEXTS.upToDate : UPDATE_TEXTS.noActiveWorker, pwaUpdateAvailable: false });
-  appendPwaUpdateLog("manual_no_update", id || "unknown");
-}
-
-/** Ends in a reload, in the news that there is no update, or with the update still available. */
+/** Ends in a restart, in the news that there is no update, or with the update still available. */
 export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContext): Promise<void> {
   const { store, pendingBuildId, probes } = context;
-  const manual = request.mode === "manual";
-  const target = chooseTarget(store.get(), request, pendingBuildId);
-  const log = (step: string, suffix = "") =>
-    appendPwaUpdateLog(`${request.mode}_${step}`, (target.id || "unknown") + suffix);
-
-  function keepWaiting(): void {
-    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
-    log("wait");
-  }
+  const { mode } = request;
+  const manual = mode === "manual";
+  const { id, source } = chooseTarget(store.get(), request, pendingBuildId);
+  const log = (step: string, suffix = "") => appendPwaUpdateLog(`${mode}_${step}`, (id || "unknown") + suffix);
 
   store.set({ status: manual ? UPDATE_TEXTS.applyingManually : UPDATE_TEXTS.applyingAutomatically });
-  const activated = await activatePwaUpdate();
-  log("activate", activated ? "#ok" : "#no");
-  // The worker may have taken seconds, and a call or a recording may have begun in them.
-  // Background work does not count here: the status above has just scheduled some.
-  if (!manual && wouldInterruptUser(store.get(), probes)) return keepWaiting();
+  const newWorker = await admitNewWorker();
+  log("activate", newWorker === "took over" ? "#ok" : "#no");
 
-  const waiting = hasPwaUpdate();
-  if (activated) {
-    log("reload");
-    reloadInto(target.id);
-  } else if (!waiting && isNewerBuild(store.get().clientVersion, target.id)) {
-    log("reload_active");
-    if (manual && target.source !== "pending") recoverInto(store, target.id, `manual_${target.source}`);
-    else reloadInto(target.id);
-  } else if (!waiting && manual) {
-    answerWithoutUpdate(store, target);
+  const { clientVersion, updateLatest } = store.get();
+  const isControlled = isControlledByWorker();
+  const decision = decideRestart({
+    mode,
+    // The worker may have taken seconds, and a call or a recording may have begun in them.
+    // Background work does not count here: the status above has just scheduled some.
+    isUserBusy: wouldInterruptUser(store.get(), probes),
+    runningId: clientVersion,
+    targetId: id,
+    newWorker,
+    isWorkerInDoubt: isControlled && source === "latest",
+  });
+  if (decision === "force_latest") {
+    appendPwaUpdateLog("manual_force_latest", updateLatest ?? "");
+    return forceUpdateReload(store, "manual_latest_force", updateLatest);
+  }
+  log(decision);
+  if (decision === "reload" || decision === "reload_active") {
+    // Of a build that only the server has named, nobody knows whether the worker has it.
+    const isWorkerBypassed = manual && decision === "reload_active" && source !== "pending";
+    if (isWorkerBypassed) forceUpdateReload(store, `manual_${source}`, id);
+    else restartInto(id);
+  } else if (decision === "no_update") {
+    const status = isControlled ? UPDATE_TEXTS.upToDate : UPDATE_TEXTS.noActiveWorker;
+    store.set({ status, pwaUpdateAvailable: false });
   } else {
-    keepWaiting();
+    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
   }
 }

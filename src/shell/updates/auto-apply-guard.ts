@@ -52,6 +52,6 @@ export function clearAutoApplyGuard(runningBuildId: string): void {
 }
 
 /** A tab resets the installation by itself once for each build, and never when it cannot remember having done so. */
-export function claimAutomaticReset(scriptId: string): boolean {
-  return tabStorage.get(RESET_KEY) !== scriptId && tabStorage.set(RESET_KEY, scriptId);
+export function claimAutomaticReset(releasedId: string): boolean {
+  return tabStorage.get(RESET_KEY) !== releasedId && tabStorage.set(RESET_KEY, releasedId);
 }

@@ -1,12 +1,12 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { clamp } from "../../core/numbers";
-import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
 import type { ApplyUpdate } from "./apply-update";
 import { claimAutomaticReset, isAutoApplyGuardExhausted, recordAutoApplyTry } from "./auto-apply-guard";
-import { resetPwaInstallation } from "./recovery";
-import { findBuildAfterReload } from "./served-build";
+import { findBuildAfterReload } from "./find-builds";
+import { resetPwaInstallation } from "./restart";
+import { decideRestart } from "./restart-decision";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import { type ActivityProbes, isIdleForPwaUpdate } from "./user-idleness";
@@ -26,8 +26,8 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   const timer = createDebouncer(() => void attempt(), POLL_MS);
   const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
   let attempting = false;
-  /** The server's build, once the worker has failed to follow it. */
-  let unreachedScriptId = "";
+  /** The released build, once the worker has failed to follow it. */
+  let missedId = "";
   let lastPostponement = "";
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
@@ -53,35 +53,41 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     store.set({ status: UPDATE_TEXTS.postponed });
   }
 
-  async function moveTo(buildId: string): Promise<void> {
-    if (isAutoApplyGuardExhausted(buildId)) return postpone("auto_backoff", buildId);
-    recordAutoApplyTry(buildId);
-    await applyUpdate({ mode: "auto", buildId });
-  }
-
-  async function actOn(servedId: string): Promise<void> {
+  async function moveTo(workerId: string): Promise<void> {
     const { clientVersion, updateLatest } = store.get();
-    if (isNewerBuild(clientVersion, servedId)) await moveTo(servedId);
-    else if (unreachedScriptId && navigator.onLine && claimAutomaticReset(unreachedScriptId)) {
-      await resetPwaInstallation(store, { workerId: servedId, scriptId: unreachedScriptId });
-    } else postpone("auto_wait", updateLatest ?? "unknown");
+    const decision = decideRestart({
+      mode: "auto",
+      isUserBusy: false,
+      runningId: clientVersion,
+      targetId: workerId,
+      newWorker: "none",
+      isOutOfReach: isAutoApplyGuardExhausted(workerId),
+      isWorkerStuck: missedId !== "" && navigator.onLine,
+    });
+    if (decision === "reload_active") {
+      recordAutoApplyTry(workerId);
+      await applyUpdate({ mode: "auto", buildId: workerId });
+    } else if (decision === "pwa_reset" && claimAutomaticReset(missedId)) {
+      await resetPwaInstallation(store, { workerId, releasedId: missedId });
+    } else if (decision === "backoff") postpone("auto_backoff", workerId);
+    else postpone("auto_wait", updateLatest ?? "unknown");
   }
 
   async function attempt(): Promise<void> {
     if (!store.get().pwaUpdateAvailable) return;
     if (!isIdle()) return waitForIdleness();
     attempting = true;
-    const servedId = await findBuildAfterReload();
+    const workerId = await findBuildAfterReload();
     // The answer takes a while, and the user may be back by now.
     const stillDue = store.get().pwaUpdateAvailable && isIdle();
-    if (stillDue) await actOn(servedId);
+    if (stillDue) await moveTo(workerId);
     attempting = false;
     // Also after a reload has begun: a slow one must not be cut short by the next.
     timer.schedule(stillDue ? RETRY_MS : POLL_MS);
   }
 
-  function resetWhenIdle(scriptId: string): void {
-    unreachedScriptId = scriptId;
+  function resetWhenIdle(releasedId: string): void {
+    missedId = releasedId;
     store.set({ pwaUpdateAvailable: true });
     scheduleAutoApplyPwaUpdate();
   }

@@ -3,27 +3,27 @@ import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 import type { ApplyUpdate } from "./apply-update";
-import { forceUpdateReload, resetPwaInstallation } from "./recovery";
-import { renewWorker, type ServedBuilds } from "./served-build";
+import { type OfferedBuilds, renewWorker } from "./find-builds";
+import { forceUpdateReload, resetPwaInstallation } from "./restart";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 
-export function isWorkerStuck({ clientVersion, updateLatest }: AppState, { workerId, scriptId }: ServedBuilds) {
-  const updateIsDue = isNewerBuild(clientVersion, updateLatest) || isNewerBuild(clientVersion, scriptId);
-  return updateIsDue && scriptId !== "" && (!workerId || isNewerBuild(workerId, scriptId));
+export function isWorkerStuck({ clientVersion, updateLatest }: AppState, { workerId, releasedId }: OfferedBuilds) {
+  const updateIsDue = isNewerBuild(clientVersion, updateLatest) || isNewerBuild(clientVersion, releasedId);
+  return updateIsDue && releasedId !== "" && (!workerId || isNewerBuild(workerId, releasedId));
 }
 
 /** The user's last resort: it ends in a reload even when nothing newer is known. */
 export function createForcedUpdate(store: Store, applyUpdate: ApplyUpdate) {
   let running = false;
 
-  async function restartIntoNewest({ workerId, scriptId }: ServedBuilds): Promise<void> {
+  async function restartIntoNewest({ workerId, releasedId }: OfferedBuilds): Promise<void> {
     const { clientVersion, updateLatest } = store.get();
-    const served = workerId || scriptId;
-    const newer = [served, updateLatest].find((id) => isNewerBuild(clientVersion, id));
-    await applyUpdate({ mode: "manual", buildId: newer ?? served });
+    const offered = workerId || releasedId;
+    const newer = [offered, updateLatest].find((id) => isNewerBuild(clientVersion, id));
+    await applyUpdate({ mode: "manual", buildId: newer ?? offered });
     if (newer) return;
-    appendPwaUpdateLog("manual_force_reload", served || updateLatest || "unknown");
+    appendPwaUpdateLog("manual_force_reload", offered || updateLatest || "unknown");
     store.set({ status: UPDATE_TEXTS.forcedReload });
     forceUpdateReload(store, "manual_force");
   }

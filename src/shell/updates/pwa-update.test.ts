@@ -156,9 +156,9 @@ describe("an update that the user asks for", () => {
 
   test("a stuck worker is not removed while its copy of the app is the only one", async () => {
     const { store, location } = await openPage({ worker: RUNNING, script: RUNNING });
-    const { resetPwaInstallation } = await import("./recovery");
+    const { resetPwaInstallation } = await import("./restart");
     Object.assign(navigator, { onLine: false });
-    await resetPwaInstallation(store, { workerId: RUNNING, scriptId: NEXT });
+    await resetPwaInstallation(store, { workerId: RUNNING, releasedId: NEXT });
     expect(store.get().status).toBe("Нет соединения");
     expect(location.replace).not.toHaveBeenCalled();
   });

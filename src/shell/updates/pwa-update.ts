@@ -17,9 +17,9 @@ import { hasPwaUpdate } from "../installed-app/worker-bridge";
 import { type ApplyUpdate, applyPwaUpdate } from "./apply-update";
 import { createAutoApply } from "./auto-apply";
 import { clearAutoApplyGuard } from "./auto-apply-guard";
+import { probeBuilds, renewWorker, waitRegistrationReady } from "./find-builds";
 import { createForcedUpdate, isWorkerStuck } from "./forced-update";
-import { forceUpdateReload } from "./recovery";
-import { probeBuilds, renewWorker, waitRegistrationReady } from "./served-build";
+import { forceUpdateReload } from "./restart";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import type { ActivityProbes } from "./user-idleness";
@@ -96,28 +96,28 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   async function catchUpWithServer(): Promise<void> {
     const builds = await renewWorker();
     if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
-    if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.scriptId);
+    if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.releasedId);
     else scheduleAutoApplyPwaUpdate();
   }
 
   async function reconcileBuildOnBootstrap(): Promise<void> {
     if (reconciled || !isServiceWorkerUsable()) return;
     reconciled = true;
-    const { workerId, scriptId } = await probeBuilds(await waitRegistrationReady());
-    const candidate = scriptId || workerId;
-    if (!candidate) return;
-    if (!isNewer(candidate)) {
-      confirmRunningBuild(candidate);
+    const { workerId, releasedId } = await probeBuilds(await waitRegistrationReady());
+    const offered = releasedId || workerId;
+    if (!offered) return;
+    if (!isNewer(offered)) {
+      confirmRunningBuild(offered);
       withdrawUpdate();
       return;
     }
-    announcePwaBuild(candidate, UPDATE_TEXTS.received);
-    if (workerId === candidate) {
-      appendPwaUpdateLog("bootstrap_reconcile_pending", candidate);
+    announcePwaBuild(offered, UPDATE_TEXTS.received);
+    if (workerId === offered) {
+      appendPwaUpdateLog("bootstrap_reconcile_pending", offered);
       scheduleAutoApplyPwaUpdate(BOOTSTRAP_APPLY_DELAY_MS);
       return;
     }
-    appendPwaUpdateLog("bootstrap_reconcile_stale", `${workerId || "none"}->${candidate}`);
+    appendPwaUpdateLog("bootstrap_reconcile_stale", `${workerId || "none"}->${offered}`);
     await catchUpWithServer();
   }
 

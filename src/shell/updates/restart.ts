@@ -1,10 +1,13 @@
-/** The two restarts that discard the worker's copy of the app. Offline that is the only copy, so both refuse. */
+/**
+ * The ways in which an update restarts the page. Two of them discard the worker's copy of the app. Offline that is the
+ * only copy, so both refuse.
+ */
 import { NO_CONNECTION } from "../../core/guards";
-import { clearActiveBuildId } from "../../core/platform/updates/build-id";
+import { clearActiveBuildId, setActiveBuildId } from "../../core/platform/updates/build-id";
 import { reloadPage } from "../../core/platform/updates/reload";
 import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
-import type { ServedBuilds } from "./served-build";
+import type { OfferedBuilds } from "./find-builds";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 
@@ -13,17 +16,24 @@ function requireNetwork(store: Store): boolean {
   return navigator.onLine;
 }
 
-export function forceUpdateReload(store: Store, reason: string): void {
+export function restartInto(buildId: string): void {
+  setActiveBuildId(buildId);
+  reloadPage();
+}
+
+/** Has the boot watchdog remove the worker first, so that the server's release is started. */
+export function forceUpdateReload(store: Store, reason: string, buildId?: string | null): void {
   if (!requireNetwork(store)) return;
+  if (buildId) setActiveBuildId(buildId);
   appendPwaUpdateLog("force_reload", reason);
   reloadPage({ forceRecover: true });
 }
 
-/** The way out for a worker that stays behind the server's build. The user's data and files are not touched. */
-export async function resetPwaInstallation(store: Store, { workerId, scriptId }: ServedBuilds): Promise<void> {
+/** The way out for a worker that stays behind the released build. The user's data and files are not touched. */
+export async function resetPwaInstallation(store: Store, { workerId, releasedId }: OfferedBuilds): Promise<void> {
   if (!requireNetwork(store)) return;
   store.set({ status: UPDATE_TEXTS.resetting });
-  appendPwaUpdateLog("manual_pwa_reset", `stuck:${workerId || "none"}->${scriptId}`);
+  appendPwaUpdateLog("manual_pwa_reset", `stuck:${workerId || "none"}->${releasedId}`);
   await removeWorkerInstallation();
   clearActiveBuildId();
   const url = new URL(location.href);

@@ -1,4 +1,4 @@
-/** Finds out which build the worker holds, and which one the server offers. An unknown id is the empty text. */
+/** Asks which build the worker has, and which one is released. An unknown id is the empty text. */
 import { resultWithin } from "../../core/async/time-limit";
 import { nearestWorker, postToWorker } from "../../core/platform/service-worker/controller";
 import {
@@ -14,10 +14,9 @@ const WORKER_TIMEOUT_MS = 1200;
 const SCRIPT_TIMEOUT_MS = 1500;
 const BUILD_DECLARATION = /BUILD_ID\s*=\s*"([^"]+)"/;
 
-export interface ServedBuilds {
+export interface OfferedBuilds {
   workerId: string;
-  /** The build of the worker script that the server has now. */
-  scriptId: string;
+  releasedId: string;
 }
 
 export async function waitRegistrationReady(): Promise<ServiceWorkerRegistration | null> {
@@ -54,12 +53,12 @@ async function fetchServiceWorkerBuildId(): Promise<string> {
   return page.includes(buildId) ? buildId : "";
 }
 
-export async function probeBuilds(registration: ServiceWorkerRegistration | null): Promise<ServedBuilds> {
+export async function probeBuilds(registration: ServiceWorkerRegistration | null): Promise<OfferedBuilds> {
   const workerId = await requestBuildIdFromWorker(registration && nearestWorker(registration));
-  return { workerId, scriptId: await fetchServiceWorkerBuildId() };
+  return { workerId, releasedId: await fetchServiceWorkerBuildId() };
 }
 
-/** The build that a reload would start: the worker's, or the server's where no worker stands in between. */
+/** The build that a restart would start: the worker's, or the released one where there is no worker. */
 export async function findBuildAfterReload(): Promise<string> {
   if (!isServiceWorkerUsable()) return "";
   const registration = await findRegistration();
@@ -77,7 +76,7 @@ async function waitForActivation({ installing, waiting }: ServiceWorkerRegistrat
 }
 
 /** Has the browser fetch a new worker, and gives that time to take over. Null when none can be registered. */
-export async function renewWorker(): Promise<ServedBuilds | null> {
+export async function renewWorker(): Promise<OfferedBuilds | null> {
   const registration = (await waitRegistrationReady()) ?? (await registerWorkerScript().catch(() => null));
   if (!registration) return null;
   await registration.update().catch(() => null);
