@@ -1,7 +1,8 @@
 import { expect, type Page } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
-import { composer, openChat, scrollChatTo } from "../support/chat";
+import { afterPaint, composer, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 
 const field = (page: Page) => page.locator(".page-search .page-form input");
 const button = (page: Page, name: string) => page.locator(".page-search").getByRole("button", { name, exact: true });
@@ -56,6 +57,24 @@ test("a number stays as typed unless it is an id, and the chat finds it too", as
   await hits(page).click();
   await expect(page.locator("#chat-search-input")).toHaveValue("2025");
   await expect(page.locator(".chat-search-count")).toHaveText("1/1");
+});
+
+test("a hit stays in view above a phone's keyboard, and the counter starts from it", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (let number = 1; number <= 60; number++) seed.message(boris, anna, `${number % 10 ? "Сообщение" : "План"} ${number}`);
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await search(page, "план");
+  await hits(page).filter({ hasText: "План 30" }).tap();
+  await expect(line(page, "План 30")).toBeInViewport();
+  await page.setViewportSize({ width: 390, height: 480 });
+  await afterPaint(page);
+  await expect(line(page, "План 30")).toBeInViewport({ ratio: 1 });
+  await expect(page.locator(".chat-search-count")).toHaveText("3/6");
 });
 
 test("a stranger is found on the server and asked for contact", async ({ anna, seed, gateway, openAs }) => {

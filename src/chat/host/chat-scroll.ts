@@ -100,6 +100,7 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
 
   function markUserChatScroll(): void {
     lastUserScrollAt = Date.now();
+    getChatHistoryViewportRuntime(chatHost).jumpedTo = null;
     const key = getShownChatKey(chatHost);
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }

@@ -23,6 +23,7 @@ export function createChatJumpFeature({ chatHost, drawRest }: ChatJumpOptions) {
   /** Finds the message's line now and later: an older page may come on the way to it and change its index. */
   function lineFinder(index: number): () => HTMLElement | null {
     const message = runtime.drawn?.msgs[index];
+    runtime.jumpedTo = message ?? null;
     return () => {
       drawRest();
       return findMessageLine(chatHost, message ? findSameMessage(runtime.drawn?.msgs ?? [], message) : index);
@@ -67,6 +68,7 @@ export function createChatJumpFeature({ chatHost, drawRest }: ChatJumpOptions) {
     const dividerTop = dividerScrollTop();
     const viewBottom = chatHost.scrollTop + chatHost.clientHeight;
     const toDivider = dividerTop !== null && dividerTop + DIVIDER_MARGIN_PX > viewBottom - DIVIDER_MARGIN_PX;
+    runtime.jumpedTo = null;
     smoothScrollChatHostTo(toDivider ? dividerScrollTop : () => getMaxScrollTop(chatHost));
     setGlued(!toDivider);
     onDone();

@@ -1,5 +1,5 @@
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
-import { findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
+import { centredScrollTop, findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
 import { isChatAtEnd, stickToBottom } from "./sticky-bottom";
 import {
   type AnchoredLine,
@@ -67,10 +67,17 @@ export function refreshShiftAnchor(host: Element): boolean {
 
 /** For changes of size between redraws: a picture that has loaded, a composer that has grown. */
 export function keepPlaceAfterResize(host: HTMLElement): void {
-  const { drawn, shiftAnchor } = getChatHistoryViewportRuntime(host);
+  const { drawn, shiftAnchor, jumpedTo } = getChatHistoryViewportRuntime(host);
   if (!drawn) return;
   if (isChatAtEnd(host, drawn.key)) {
     stickToBottom(host, drawn.key);
+    return;
+  }
+  // A phone's keyboard comes up after the jump, and may cover its target.
+  const target = jumpedTo && findMessageLine(host, findSameMessage(drawn.msgs, jumpedTo));
+  if (target && target.getBoundingClientRect().bottom > host.getBoundingClientRect().bottom) {
+    host.scrollTop = centredScrollTop(host, target);
+    captureShiftAnchor(host);
     return;
   }
   const [line] = shiftAnchor?.lines ?? [];

@@ -51,6 +51,8 @@ interface ChatViewportRuntime {
   stickyBottom: StickyBottomState | null;
   /** What stays in place when lines change size between redraws; none while the view is glued to the bottom. */
   shiftAnchor: ScrollAnchor | null;
+  /** The message that the reader was taken to, until they scroll by hand. */
+  jumpedTo: ChatMessage | null;
   compensatedAt: number;
   virtualAvgHeights: Map<string, number>;
   unreadPin: UnreadPin | null;
@@ -65,6 +67,7 @@ function blankRuntime(): ChatViewportRuntime {
   return {
     stickyBottom: null,
     shiftAnchor: null,
+    jumpedTo: null,
     compensatedAt: 0,
     virtualAvgHeights: new Map(),
     unreadPin: null,

@@ -46,17 +46,21 @@ export function createOpenChatFromSearchFeature({ store, selectTarget, scrollToC
     const stillOpen = () => selectedConversationKey(store.get()) === key;
 
     /** The opening loads older messages, which move the hit to another index. */
-    function scrollToHit(): void {
-      const index = hit ? findSameMessage(store.get().conversations[key] ?? [], hit) : -1;
-      if (index >= 0 && stillOpen()) scrollToChatMsgIdx(index);
+    function showHit(): void {
+      const { conversations, chatSearchHits } = store.get();
+      const index = hit ? findSameMessage(conversations[key] ?? [], hit) : -1;
+      if (index < 0 || !stillOpen()) return;
+      // The counter and the arrows go on from here.
+      store.set({ chatSearchPos: Math.max(0, chatSearchHits.indexOf(index)) });
+      scrollToChatMsgIdx(index);
     }
 
     selectTarget(target);
     repeatAfterOpening(() => {
       if (stillOpen()) store.set(searchPreset(query.trim()));
-      scrollToHit();
+      showHit();
     });
-    setTimeout(scrollToHit, SEARCH_HIT_RETRY_MS);
+    setTimeout(showHit, SEARCH_HIT_RETRY_MS);
   }
 
   return { openChatFromSearch };
