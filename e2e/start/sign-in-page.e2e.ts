@@ -1,4 +1,4 @@
-import { expect } from "@playwright/test";
+import { devices, expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { test } from "../support/fixture";
 import { PASSWORD } from "../support/test-gateway";
@@ -15,6 +15,32 @@ test("a refused sign-in keeps what was typed, and the caret where it was", async
   await page.keyboard.type("!");
   await expect(page.locator("#auth-pw")).toHaveValue("wron!g");
   await expect(page.getByLabel("ID или @логин")).toHaveValue(anna.id);
+});
+
+test("an id that the keyboard composes is grouped once it is whole", async ({ anna, openApp }) => {
+  const page = await openApp();
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").focus();
+  const keyboard = await page.context().newCDPSession(page);
+  const digits = anna.id.replaceAll("-", "");
+  for (let end = 1; end <= digits.length; end++) {
+    await keyboard.send("Input.imeSetComposition", {
+      text: digits.slice(0, end),
+      selectionStart: end,
+      selectionEnd: end,
+    });
+  }
+  await keyboard.send("Input.insertText", { text: digits });
+  await expect(page.getByLabel("ID или @логин")).toHaveValue(anna.id);
+});
+
+test("«Далее» on an iPhone's keyboard goes to the next field", async ({ openApp }) => {
+  const page = await openApp({ ...devices["iPhone 14"] });
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").fill("@anna");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#auth-pw")).toBeFocused();
+  await expect(page.getByRole("alert")).toBeHidden();
 });
 
 test("a connection that breaks while the user signs in leaves the form as it is", async ({

@@ -1,4 +1,4 @@
-import { isComposing } from "../../core/dom/composition";
+import { isComposing, listenToComposedText } from "../../core/dom/composition";
 import type { ChipsField } from "../../core/dom/fields/chips-field";
 import { focusElement } from "../../core/dom/focus";
 import { stopEvent } from "../../core/dom/stop-event";
@@ -66,10 +66,12 @@ export function listenToMemberFields(host: HTMLElement, members: readonly Member
     };
   }
 
-  const onInput = inField((_, { member }) => member.consumeEntry(false));
   // The pasted text reaches the entry only after the event.
   const onPaste = inField((_, { member }) => setTimeout(() => member.consumeEntry(true), 0));
-  host.addEventListener("input", onInput);
+  listenToComposedText(
+    host,
+    inField((_, { member }) => member.consumeEntry(false)),
+  );
   host.addEventListener("paste", onPaste);
   // Ahead of the form's own Enter, which would submit a half-typed list.
   host.addEventListener("keydown", inField(handleKey), { capture: true });

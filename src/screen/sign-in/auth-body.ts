@@ -1,7 +1,9 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { focusElement } from "../../core/dom/focus";
 import { setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AuthMode } from "../../core/model/app-state";
+import { isIosDevice } from "../../core/platform/device/device-traits";
 import { canUnlockSessionWithTouchId } from "../../core/platform/identity/session-token";
 import { memoizeLast } from "../../core/same-inputs";
 import type { AuthPageCopy } from "./auth-copy";
@@ -108,6 +110,14 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
     event.preventDefault();
     if (registering) callbacks.onRegister();
     else callbacks.onLogin();
+  });
+
+  const [first, second] = root.querySelectorAll("input");
+  first?.addEventListener("keydown", (event) => {
+    // The key that reads "Далее" on an iPhone is a plain Enter to the page, and would submit the form.
+    if (event.key !== "Enter" || !isIosDevice()) return;
+    event.preventDefault();
+    focusElement(second);
   });
 
   function setConnected(connected: boolean): void {

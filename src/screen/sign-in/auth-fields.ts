@@ -1,5 +1,6 @@
 import { type Attributes, buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { listenToComposedText } from "../../core/dom/composition";
 import { formatIdInputInPlace } from "../../core/dom/fields/id-input";
 import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import { focusElement } from "../../core/dom/focus";
@@ -65,7 +66,7 @@ export function renderLoginFields(rememberedId: string): HTMLElement[] {
     placeholder: "123-456-789 или @login",
     enterkeyhint: "next",
   });
-  idInput.addEventListener("input", () => formatIdInputInPlace(idInput));
+  listenToComposedText(idInput, () => formatIdInputInPlace(idInput));
 
   return [
     renderLabelled("ID или @логин", idInput.id, idInput, rememberedId !== "" && "auth-manual-id-hidden"),
