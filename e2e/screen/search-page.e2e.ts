@@ -38,7 +38,7 @@ test("contacts are ranked, in either keyboard layout, and a message hit opens it
 });
 
 test("a number stays as typed unless it is an id, and the chat finds it too", async ({ anna, boris, seed, openAs }) => {
-  seed.message(boris, anna, "Встреча 8 марта 2025 года (2025-03-08)");
+  seed.message(boris, anna, "Встреча 8 марта 2025 года (2025-03-08), 100-летие, 495-123-45-67, счёт 4081781009");
   const page = await openAs(anna);
   await openChat(page, boris);
   await search(page, "");
@@ -46,8 +46,11 @@ test("a number stays as typed unless it is an id, and the chat finds it too", as
     ["8 марта", "8 марта"],
     ["2025 года", "2025 года"],
     ["2025-03", "2025-03"],
-    ["08-", "08-"],
-    ["2025", "202-5"],
+    ["100-лет", "100-лет"],
+    ["495-123-45-67", "495-123-45-67"],
+    ["4081781009", "4081781009"],
+    ["408178100", "408-178-100"],
+    ["2025", "2025"],
   ] as const) {
     await field(page).fill("");
     await page.keyboard.type(typed);
@@ -65,7 +68,8 @@ test("a hit stays in view above a phone's keyboard, and the counter starts from 
   seed,
   openAs,
 }) => {
-  for (let number = 1; number <= 60; number++) seed.message(boris, anna, `${number % 10 ? "Сообщение" : "План"} ${number}`);
+  for (let number = 1; number <= 60; number++)
+    seed.message(boris, anna, `${number % 10 ? "Сообщение" : "План"} ${number}`);
   const page = await openAs(anna, { phone: true });
   await openChat(page, boris);
   await search(page, "план");

@@ -34,10 +34,16 @@ export function createSearchControls(onChange: () => void) {
   const filterRow = createTabRow<ChatSearchFilter>("search-filter", (filter) => narrow({ filter }));
   const dateRow = createDateRow((day) => narrow({ day }));
 
-  /** The first tab with results, unless the user has chosen one. A new message does not turn to another tab. */
+  /**
+   * The first tab with results, unless the user has chosen one. A new message does not turn to another tab, and a day that
+   * empties the chosen one leads to the chats.
+   */
   function settleTab(tabs: readonly CountedTab<SearchTab>[], hasNewAnswer: boolean): void {
     const current = tabs.find(({ id }) => id === scope.tab);
-    isTabChosen &&= current !== undefined;
+    if (!current) {
+      scope = { ...scope, tab: "chats" };
+      isTabChosen &&= !hasNewAnswer;
+    }
     if (isTabChosen || (current?.count && !hasNewAnswer)) return;
     scope = { ...scope, tab: tabs.find(({ count }) => count > 0)?.id ?? "chats" };
   }

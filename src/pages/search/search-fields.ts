@@ -17,7 +17,7 @@ export function buildQueryForm({ onQueryChange, onSubmit }: SearchPageOptions) {
   const submit = () => onSubmit(field.value.trim());
 
   groupTypedId(field);
-  field.addEventListener("input", () => onQueryChange(field.value));
+  for (const type of ["input", "compositionend"]) field.addEventListener(type, () => onQueryChange(field.value));
   field.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();

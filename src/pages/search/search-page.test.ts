@@ -91,6 +91,14 @@ test("the first tab with results is shown, until the user chooses one", () => {
   expect(shownTexts(".search-tab.is-active")).toEqual(["Каналы1"]);
 });
 
+test("a day that empties the chosen tab leads to the chats, where the day can be changed", () => {
+  const board = { id: "b-1", name: "message", owner_id: null, handle: null, description: null, rules: null };
+  openSearch({ conversations: chatsWithLinks(1), boards: [board] });
+  click("Ссылки");
+  typeInto(".search-date-input", "2001-01-01");
+  expect(shownTexts(".search-tab.is-active, .search-date-label")).toEqual(["Чаты0", "Дата"]);
+});
+
 test.each([
   ["202-5", "Отчёт за 2025 год", "2025"],
   ["ghbdtn", "Всем привет", "привет"],
