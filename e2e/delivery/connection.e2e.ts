@@ -147,7 +147,7 @@ test("a page connects while the app's code is loading, and leaves the connection
     },
   });
   await expectRole(page, "leader");
-  expect(opened.map((socket) => socket.isClosed())).toEqual([false]);
+  await expect.poll(() => opened.map((socket) => socket.isClosed())).toEqual([false]);
   await expect(page.locator(".app")).toHaveCount(0);
 
   failApp();

@@ -21,7 +21,7 @@ function chunkOf(id: string, graph: Graph): string | null {
   const roots = rootsOf(id, graph);
   const inApp = roots.some((root) => root.endsWith(APP));
   // What the app shares with the entry cannot live in the entry, which is still waiting for the app to load.
-  if (roots.some((root) => root.endsWith(ENTRY))) return inApp ? "boot-helpers" : null;
+  if (roots.some((root) => root.endsWith(ENTRY))) return roots.length > 1 ? "boot-helpers" : null;
   if (inApp) return "app";
   if (roots.length < 2) return null;
   // Whoever signs in needs these at once, so they must not bring along what all the other lazy parts share.

@@ -1,3 +1,4 @@
+import { scheduleIdle } from "../core/async/idle";
 import { createAppLayout } from "../core/layout/app-layout";
 import { createInitialState } from "../core/model/state/initial-state";
 import { isIosStandalone } from "../core/platform/device/device-traits";
@@ -68,10 +69,10 @@ export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
 
   const screen = finishAppBoot(app);
   app.features.pwaFeatures.startDeferredBoot();
-  // Not sooner, or it would hold up the sign-in form, which comes with the connection.
+  // Not before the sign-in form has been drawn, which comes with the connection.
   store.once(
     ({ conn }) => conn === "connected",
-    () => fetchWhatFollows(app, screen),
+    () => scheduleIdle(() => fetchWhatFollows(app, screen)),
   );
 }
 
