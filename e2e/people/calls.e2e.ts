@@ -254,8 +254,16 @@ test("a phone is told of a refused microphone, then takes a group's call in a ne
 });
 
 test("a call whose window cannot be loaded can still be turned down", async ({ anna, boris, gateway, openAs }) => {
-  const page = await openAs(anna, { ...standInMeetingService().device, phone: true, serviceWorkers: "block" });
-  await page.route(/call-dialog/, (route) => route.abort());
+  const { prepare, permissions } = standInMeetingService().device;
+  const page = await openAs(anna, {
+    permissions,
+    phone: true,
+    serviceWorkers: "block",
+    async prepare(blank) {
+      await prepare(blank);
+      await blank.route(/call-dialog/, (route) => route.abort());
+    },
+  });
   await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
   await page.locator(".modal-screen").getByRole("button", { name: "Закрыть" }).tap();
   await gateway.waitFor("call_reject");

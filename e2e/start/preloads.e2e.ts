@@ -4,7 +4,7 @@ import { chatRow } from "../support/locators";
 import { openMenuOn } from "../support/menus";
 import { signIn } from "../support/sign-in";
 
-const DIALOGS = ["forward-picker", "secondary-dialogs", "viewer-dialog"];
+const DIALOGS = ["forward-picker", "secondary-dialogs", "viewer-dialog", "call-dialog"];
 const CHAT_SURFACES = ["media-surface", "system-surface", "aux-surface"];
 
 /** Those of the modules that the page has not fetched yet. A built file is named "<module>-<hash>.js". */

@@ -16,9 +16,9 @@ const fileViewer = lazyModule(() => import("../../files/viewer/dialog/viewer-dia
 const callDialog = lazyModule(() => import("./call-dialog"));
 const secondaryDialogs = lazyModule(() => import("./secondary/secondary-dialogs"));
 
-/** Fetches the dialogs ahead of their first use, which would otherwise open on a placeholder. */
+/** Fetches the dialogs ahead of their first use. By then a new release may have taken their code off the server. */
 export function preloadDialogs(): void {
-  for (const module of [forwardPicker, fileViewer, secondaryDialogs]) module.preload();
+  for (const module of [forwardPicker, fileViewer, callDialog, secondaryDialogs]) module.preload();
 }
 
 /** The route of a dialog whose code is fetched on first use. */
