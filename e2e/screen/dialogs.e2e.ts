@@ -25,6 +25,14 @@ test("ticks, text and caret in a dialog survive incoming messages", async ({ ann
   await expect(chatRow(page, group.id)).toContainText("Я здесь");
   await page.keyboard.type("а");
   await expect(name).toHaveValue("Баня");
+
+  const progress = page.getByText("Сохраняем…");
+  gateway.loseReply("group_rename_result");
+  await page.keyboard.press("Enter");
+  await expect(progress).toBeVisible();
+  gateway.dropSockets();
+  await expect(progress, "the answer was lost with the connection").toBeHidden();
+  await expect(name).toHaveValue("Баня");
 });
 
 test("an open dialog keeps its text, caret, ticks and focus through a reconnect", async ({

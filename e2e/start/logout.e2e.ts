@@ -40,6 +40,7 @@ test("a logout ends the session for good, and the same user comes back to their 
   const reconnected = page.waitForEvent("websocket").then((socket) => socket.waitForEvent("framereceived"));
   gateway.dropSockets();
   await reconnected;
+  await expect(farewell(page)).toContainText("Вы вышли из аккаунта");
   await farewell(page).getByRole("button", { name: "Войти снова" }).click();
   await expect(page.locator("#auth-id")).toHaveValue(anna.id);
   await page.locator("#auth-pw").fill(PASSWORD);

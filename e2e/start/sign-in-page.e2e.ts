@@ -73,8 +73,11 @@ test("a second press during a slow sign-in asks nothing more", async ({ anna, ga
 
   letAnswersThrough();
   await expect(page.getByRole("alert")).toContainText("Неверный пароль");
+  const letIn = gateway.holdReplies("auth_ok");
   await page.locator("#auth-pw").fill(PASSWORD);
   await button.click();
+  await expect(page.getByRole("alert"), "the refusal of the former try").toBeHidden();
+  letIn();
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
   expect(gateway.received("auth")).toHaveLength(2);
 });

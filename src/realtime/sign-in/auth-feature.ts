@@ -1,6 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
-import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
@@ -12,6 +12,7 @@ import {
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { withConnectionNews } from "../connection/connection-state";
 
 const LEADER_GRACE_MS = 3000;
 
@@ -70,8 +71,10 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
 
   /** Leaves a form that is already shown as it is: after a reconnect the user may be in the middle of typing. */
   function askToSignIn(status: string): void {
-    const { authMode, authRememberedId } = store.get();
-    store.set({ authMode: authMode === "auto" ? signInModeFor(authRememberedId) : authMode, status });
+    store.set((state) => ({
+      ...withConnectionNews(state, status),
+      authMode: state.authMode === "auto" ? signInModeFor(state.authRememberedId) : state.authMode,
+    }));
   }
 
   /**
@@ -124,13 +127,19 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     store.set((state) => withAuthModal(state, { message }));
   }
 
+  /** What the server said to the former try is not true of this one. */
+  function ask(frame: OutgoingFrame): void {
+    store.set((state) => ({ ...(state.modal?.kind === "auth" ? withAuthModal(state) : state), status: "" }));
+    send(frame);
+  }
+
   function authLoginFromDom(): void {
     if (!requireConnection()) return;
     const id = signInFieldValue("login").trim();
     const password = signInFieldValue("password");
     if (!id) warn("Введите ID");
     else if (!password) warn("Введите пароль");
-    else send({ type: "auth", id, password });
+    else ask({ type: "auth", id, password });
   }
 
   function authRegisterFromDom(): void {
@@ -138,7 +147,7 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     const password = signInFieldValue("newPassword");
     if (!password) warn("Введите пароль для регистрации");
     else if (password !== signInFieldValue("repeatedPassword")) warn("Пароли не совпадают");
-    else send({ type: "register", password });
+    else ask({ type: "register", password });
   }
 
   async function authTouchIdFromDom(): Promise<void> {

@@ -82,13 +82,14 @@ const BOARDS: Partial<AppState> = { ...ROOMS, mobileSidebarTab: "boards" };
 test.each<[string, Partial<AppState>, string]>([
   ["contacts", CONTACTS, "Егор|Внимание|9|Топ|Дарья|Контакты|Глеб|Вера|Анна|яна"],
   ["contacts found by id and handle", { ...CONTACTS, sidebarQuery: " 9 " }, "Результаты (2)|9|Вера"],
-  ["a pinned contact found alone", { ...CONTACTS, sidebarQuery: "ЕГ" }, "Егор|(ничего не найдено)"],
+  ["a pinned contact found alone", { ...CONTACTS, sidebarQuery: "ЕГ" }, "Егор"],
   ["no contacts", {}, ""],
   ["groups", GROUPS, "Архив (1)|Старое|Группы|Главное|Яблоки|Черешня|Астры"],
   ["groups with the archive closed", { ...GROUPS, sidebarArchiveOpen: false }, "Группы|Главное|Яблоки|Черешня|Астры"],
   ["groups found, archived or not", { ...GROUPS, sidebarQuery: "ст" }, "Результаты|Астры|Старое"],
   ["no groups", { mobileSidebarTab: "groups" }, "(пока нет групп)"],
   ["boards", BOARDS, "Важное|Каналы|Архив (1)|Старости|Новости|Афиша"],
+  ["a pinned board alone", { ...BOARDS, boards: [room("w", "Важное")] }, "Важное|Каналы"],
   ["no board found", { ...BOARDS, sidebarQuery: "щ" }, "Результаты|(ничего не найдено)"],
   ["no boards", { mobileSidebarTab: "boards" }, "Каналы|(пока нет каналов)"],
 ])("every layout lists %s alike", async (_, state, expected) => {

@@ -69,7 +69,9 @@ export function createScheduleSubmitFeature({
   }
 
   function reschedule(message: WaitingMessage, scheduleAt: number): void {
-    if (!findEntry(store.get(), { chatKey: message.key, localId: message.localId })) {
+    const entry = findEntry(store.get(), { chatKey: message.key, localId: message.localId });
+    // Its old time has come while the dialog was open.
+    if (!entry || entry.status === "sending") {
       closeModal();
       showToast(NOT_IN_OUTBOX, { kind: "warn" });
       return;

@@ -101,9 +101,11 @@ describe("the schedule dialog", () => {
     expect(app.store.get().conversations[PEER_KEY]).toMatchObject([{ scheduleAt, status: "queued" }]);
     expect(app.drainOutbox).toHaveBeenCalledOnce();
 
-    app.store.set({ modal: moving, outbox: {} });
-    app.submit();
-    expect(app.store.get()).toMatchObject({ modal: null, status: "Не найдено в очереди отправки" });
+    for (const gone of [{}, { [PEER_KEY]: [outboxEntry("w", { status: "sending" })] }]) {
+      app.store.set({ modal: moving, outbox: gone, status: "" });
+      app.submit();
+      expect(app.store.get()).toMatchObject({ modal: null, outbox: gone, status: "Не найдено в очереди отправки" });
+    }
   });
 
   test.each<[Partial<AppState>, string | null]>([

@@ -33,6 +33,17 @@ export function createRoomMembersSubmitFeature({ store, send, membersChips }: Ro
   function submit(dialog: RoomDialog, frame: OutgoingFrame, { message, status }: typeof REMOVE_PROGRESS): void {
     send(frame);
     store.set((state) => ({ ...withDialogChanged(state, dialog, { message }), status }));
+    forgetProgressOnceLost();
+  }
+
+  /** The answer can be lost with the connection, and the dialog would claim for good that the server is at work. */
+  function forgetProgressOnceLost(): void {
+    const { modal, authed } = store.get();
+    if (!authed) return;
+    store.once(
+      (state) => state.modal !== modal || !state.authed,
+      () => store.set((state) => (modal ? withDialogChanged(state, modal, { message: undefined }) : state)),
+    );
   }
 
   function addMembers(dialog: RoomDialog, tokens: string[]): void {

@@ -11,7 +11,7 @@ import { dropSessionToken, getSessionToken, setSessionToken } from "../../../cor
 import { asText } from "../../../core/readers";
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
-import { CONNECTION_TEXTS } from "../../connection/connection-state";
+import { CONNECTION_TEXTS, withConnectionNews } from "../../connection/connection-state";
 import { withSessionEnded } from "../../sign-in/signed-out-state";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
@@ -35,13 +35,13 @@ const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
 const SIGN_IN_DIALOGS = new Set<ModalState["kind"]>(["auth", "welcome", "logout"]);
 
 export const authHandlers = {
-  welcome(frame, { state, patch }) {
-    patch({
+  welcome(frame, { patch }) {
+    patch((state) => ({
+      ...withConnectionNews(state, CONNECTION_TEXTS.connected),
       serverVersion: asText(frame.server_version) || state.serverVersion,
-      status: CONNECTION_TEXTS.connected,
       pwaPushPermission: getPushPermission(),
       pwaPushPublicKey: asText(frame.pwa_push_public_key) || state.pwaPushPublicKey,
-    });
+    }));
   },
 
   auth_ok(frame, context) {

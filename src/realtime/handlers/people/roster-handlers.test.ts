@@ -46,6 +46,10 @@ test("a list of ids keeps what is known of each contact, and later counts and pr
   receive({ type: "unread_counts", counts: { a: 5 } });
   receive({ type: "presence_update", id: "a", online: true });
   expect(store.get().friends).toMatchObject([{ online: true, unread: 5 }, { unread: 0 }]);
+
+  const leftAt = Date.now();
+  receive({ type: "presence_update", id: "a", online: false });
+  expect(store.get().friends[0]?.last_seen_at).toBeGreaterThanOrEqual(leftAt);
 });
 
 test("preferences that the server lacks are offered once, and those it has replace the local ones", () => {

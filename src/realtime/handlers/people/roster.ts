@@ -69,9 +69,12 @@ export function applyRoster(state: AppState, lists: RosterLists): AppState {
 }
 
 export function applyPresence(state: AppState, id: string, online: boolean): AppState {
+  // The frame carries no time, and the one of an earlier roster is that of an earlier visit.
+  const withPresence = (friend: FriendEntry): FriendEntry =>
+    friend.online && !online ? { ...friend, online, last_seen_at: Date.now() } : { ...friend, online };
   return {
     ...state,
-    friends: state.friends.map((friend) => (friend.id === id ? { ...friend, online } : friend)),
+    friends: state.friends.map((friend) => (friend.id === id ? withPresence(friend) : friend)),
     rosterSync: { ...state.rosterSync, lastPresenceAt: Date.now() },
   };
 }

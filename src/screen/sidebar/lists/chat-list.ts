@@ -35,7 +35,7 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   function render(model: SidebarModel, { head, rows, emptyText }: ListPlan): HTMLElement {
     const windowed = rows.length >= VIRTUAL_CHATLIST_MIN_ROWS;
     const items = windowed ? [...head] : [...head, ...rows];
-    if (rows.length === 0 && emptyText)
+    if (emptyText && !windowed && items.every(({ kind }) => kind === "note"))
       items.push({ kind: "note", className: "pane-section sidebar-empty", text: emptyText });
 
     const fixed = items.map((item) =>

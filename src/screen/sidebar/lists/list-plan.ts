@@ -25,7 +25,7 @@ export interface ListPlan {
   head: readonly ListItem[];
   /** All of one height, so that a long run of them can be windowed. */
   rows: readonly ChatItem[];
-  /** Stands in for the rows when there are none. */
+  /** Stands in for the chats when neither the head nor the rows hold one. */
   emptyText?: string;
 }
 
