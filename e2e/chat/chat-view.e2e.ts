@@ -81,7 +81,7 @@ test("a chat opened, and searched, before its code has arrived is drawn when it 
   const page = await openAs(anna, { prepare: holdChatCode });
   await showTabOf(page, boris);
   await page.locator(`.row[data-ctx-id="${boris.id}"]`).first().click();
-  await expect(page.getByText("Загрузка чата…")).toBeVisible();
+  await expect(page.getByText("Загрузка…")).toBeVisible();
   await page.keyboard.press("Control+f");
   await page.keyboard.type("keys");
   await expect(composer(page)).toHaveValue("");

@@ -60,7 +60,7 @@ async function stopWorker(page: Page) {
 }
 
 const endings: [string, (page: Page, download: Download) => Promise<void>, string, string][] = [
-  ["cancelled in the browser", (_, download) => download.cancel(), `Скачивание отменено: ${NAME}`, "Скачать"],
+  ["cancelled in the browser", (_, download) => download.cancel(), "Отменено", "Скачать"],
   ["lost with the worker", stopWorker, "Ошибка файла: stream_failed", "Повторить"],
 ];
 

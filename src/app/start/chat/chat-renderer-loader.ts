@@ -30,7 +30,7 @@ export function createChatRendererLoader({ store, chatHost, openChat }: ChatRend
   function renderStandIn(target: ChatTarget | null): void {
     if (target && openedAnother(target.kind, target.id)) openChat.startAfresh();
     if (target) openChat.want(drawAgain);
-    setText(standIn, openChat.hasFailed() ? "Не удалось загрузить чат" : "Загрузка чата…");
+    setText(standIn, openChat.hasFailed() ? "Не удалось загрузить чат" : "Загрузка…");
     setChildren(chatHost, [target && standIn]);
   }
 

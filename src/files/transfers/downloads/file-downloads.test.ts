@@ -409,7 +409,7 @@ describe("streams", () => {
   });
 
   test.each([
-    ["called off in the browser", "cancelled", "offering", "Скачивание отменено: report.pdf"],
+    ["called off in the browser", "cancelled", "offering", "Отменено"],
     ["lost with the worker", "lost", "error", "Ошибка файла: stream_failed"],
   ] as const)("a save that is %s stops the download", async (_, outcome, after, status) => {
     let answer = () => {};

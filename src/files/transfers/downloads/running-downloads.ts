@@ -177,7 +177,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (isSaveOwed) wishes.want(fileId, { saveAs });
     if (view) wishes.wantView(view);
     if (isSaveOwed || view) fileGet.enqueue(fileId, { recover: true });
-    else if (asked) store.set({ status: `Скачивание ${isRead ? "завершено" : "отменено"}: ${name}` });
+    else if (asked) store.set({ status: isRead ? `Скачивание завершено: ${name}` : "Отменено" });
   }
 
   function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
