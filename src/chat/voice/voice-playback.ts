@@ -34,12 +34,14 @@ export function applyVoicePlaybackRate(audio: HTMLAudioElement): void {
   audio.playbackRate = getVoicePlaybackRate();
 }
 
+/** For a recording: nothing goes on playing, nor starts once its file has arrived. */
 export function pauseActiveVoicePlayback(): void {
+  autoplayIntent = null;
   activeVoice?.pause();
 }
 
 export function setActiveVoicePlayback(audio: HTMLAudioElement): void {
-  if (activeVoice !== audio) pauseActiveVoicePlayback();
+  if (activeVoice !== audio) activeVoice?.pause();
   activeVoice = audio;
 }
 

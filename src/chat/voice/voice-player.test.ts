@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { recordVoiceAutoplayIntent } from "./voice-playback";
+import { pauseActiveVoicePlayback, recordVoiceAutoplayIntent } from "./voice-playback";
 import { renderVoicePlayer } from "./voice-player";
 
 function player(name = "voice_1.ogg") {
@@ -34,6 +34,12 @@ test.each([
   recordVoiceAutoplayIntent("f1");
   vi.advanceTimersByTime(waitMs);
   expect([player().state(), player().state()]).toEqual([state, "paused"]);
+});
+
+test("a file that arrives during a recording does not start", () => {
+  recordVoiceAutoplayIntent("f1");
+  pauseActiveVoicePlayback();
+  expect(player().state()).toBe("paused");
 });
 
 test("a duration that is known only later still reaches the clock", () => {
