@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { ShowToast } from "../../core/appearance/toast-feature";
+import { createToastFeature, type ShowToast } from "../../core/appearance/toast-feature";
 import type { Store } from "../../core/store";
 import { signedInState, signedInStore } from "../../testing/app-store";
 import { incoming, outgoing, PEER_ID, PEER_KEY } from "../../testing/messages";
@@ -38,6 +38,17 @@ test.each<[string, (seek: Seek) => void, string, number[][]]>([
   await vi.runAllTimersAsync();
   expect(seek.showToast.mock.lastCall?.[0]).toBe(lastToast);
   expect(seek.jumpToChatMsgIdx.mock.calls).toEqual(jumps);
+});
+
+test("the notice of a seek goes when another chat is opened", async () => {
+  const store = signedInStore({ conversations: { [PEER_KEY]: [incoming(50)] } });
+  const { showToast } = createToastFeature({ store, toastHost: document.body });
+  const effects = { showToast, ensureIndexVisible: vi.fn(), jumpToChatMsgIdx: vi.fn() };
+  createPinnedJump({ store, send: () => true, ...effects }).jumpToPinnedMessage(PEER_KEY, 7);
+  expect(store.get().toast?.message).toBe("Загружаем историю…");
+  store.set({ selected: { kind: "dm", id: "other" } });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.get().toast).toBeNull();
 });
 
 test("a page that never comes is reported", async () => {

@@ -50,8 +50,12 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
 
     const actions = [{ id: "cancel", label: "Отменить", onClick }];
     showToast("Загружаем историю…", { kind: "info", timeoutMs: LOADING_TOAST_MS, actions });
+    const { toast } = store.get();
     const result = await seekHistoryToMessage({ store, send, chatKey, msgId, shouldCancel, ...SEEK_LIMITS });
-    if (shouldCancel()) return;
+    if (shouldCancel()) {
+      if (store.get().toast === toast) store.set({ toast: null });
+      return;
+    }
     showToast(...SEEK_TOASTS[result.status]);
     if (result.status === "found") jumpToMessageIndex(chatKey, result.idx);
   }
