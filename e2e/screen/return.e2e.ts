@@ -4,6 +4,7 @@ import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab, signInPage } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
+import { openPage } from "../support/pages";
 import { openFilesPage } from "../support/viewer";
 
 const sidebarFilter = (page: Page) => page.locator(".sidebar-search-input");
@@ -122,4 +123,20 @@ test("a password that is being typed when a slow return succeeds does not go on 
   await expect(signInPage(page)).toBeHidden();
   await page.keyboard.type("word");
   await expect(composer(page)).toHaveValue("");
+});
+
+test("people who are entered before the session is resumed are looked up once it is", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await openPage(page, "F5", "Создать чат");
+  const admit = gateway.holdReplies("auth_ok");
+  await lookAwayAndBack(page);
+  await page.locator("#group-members-entry").fill(`${boris.id} `);
+  await expect(page.locator('.chips > [data-status="pending"]')).toBeVisible();
+  admit();
+  await expect(page.locator('.chips > [data-status="ok"]')).toBeVisible();
 });

@@ -43,9 +43,13 @@ export function installStoreRenderLoop(
   }
 
   /** Lookups that waited for the connection go out as soon as it is back. */
-  function onMembersAddModalVisible(): void {
-    features.membersChipsFeature.renderMembersAddChips();
-    features.membersChipsFeature.drainMembersAddLookups();
+  function drainMemberLookups({ modal, page }: AppState): void {
+    const { membersChipsFeature } = features;
+    if (modal?.kind === "members_add") {
+      membersChipsFeature.renderMembersAddChips();
+      membersChipsFeature.drainMembersAddLookups();
+    }
+    if (page === "group_create" || page === "board_create") membersChipsFeature.drainCreateMembersLookups(page);
   }
 
   /** Fetches ahead what the user will probably look at next. Each of these leaves at once when nothing is due. */
@@ -68,7 +72,7 @@ export function installStoreRenderLoop(
 
     history.applyPendingAutoScrollAfterRender(state);
     features.chatBottom.scheduleChatJumpVisibility();
-    if (state.modal?.kind === "members_add") onMembersAddModalVisible();
+    drainMemberLookups(state);
     syncNarrowSidebar(state);
     if (state.pwaUpdateAvailable) features.pwaUpdateFeature.scheduleAutoApplyPwaUpdate();
     if (signedIn) {
