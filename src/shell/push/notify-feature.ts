@@ -48,7 +48,8 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
     if (!isServiceWorkerUsable()) return;
     const { controller, ready } = navigator.serviceWorker;
     if (controller) postPrefs(controller);
-    else void ready.then(({ active }) => postPrefs(active));
+    // With cookies blocked, Firefox offers workers and then refuses them.
+    else ready.then(({ active }) => postPrefs(active)).catch(() => {});
   }
 
   function listen(signal: AbortSignal): void {
