@@ -3,7 +3,7 @@ import { selectedConversationKey } from "../../core/model/state/conversation-key
 import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { type HeldMessage, locateHeldMessage } from "./held-message";
-import { getSelectedKeys, selectableKeys, withSelectedKeys } from "./selectable";
+import { getSelectedKeys, isWorthSelecting, selectableKeys, withSelectedKeys } from "./selectable";
 
 /** Which messages are selected, and the anchor from which a shift-click extends the selection. */
 export function createChatSelectionFeature({ store }: { store: Store }) {
@@ -38,11 +38,14 @@ export function createChatSelectionFeature({ store }: { store: Store }) {
     setChatSelectionRangeValue(key, a, b, !isWhole);
   }
 
-  /** Takes any message: a scheduled one is selected in order to be sent at once. */
+  /** Also takes a scheduled message, which is selected in order to be sent at once. */
   function toggleChatSelection(key: string, message: ChatMessage): void {
     const messageKey = messageSelectionKey(message);
     if (!messageKey) return;
-    store.set((state) => withSelectedKeys(state, key, [messageKey], !getSelectedKeys(state, key).includes(messageKey)));
+    const isSelected = getSelectedKeys(store.get(), key).includes(messageKey);
+    if (isSelected || isWorthSelecting(message)) {
+      store.set((state) => withSelectedKeys(state, key, [messageKey], !isSelected));
+    }
   }
 
   function clearChatSelection(): void {

@@ -45,6 +45,11 @@ export function isHeldBack({ id, localId, status, whenOnline, scheduleAt = 0 }: 
   return isWaiting && (whenOnline === true || scheduleAt > Date.now() + outboxScheduleGraceMs);
 }
 
+/** Whether the selection bar can do anything with the message. It can't with one that has failed, or is on its way. */
+export function isWorthSelecting(message: ChatMessage): boolean {
+  return isHeldBack(message) || storedMessages([message]).length > 0;
+}
+
 export function resolveChatSelection(state: AppState): ResolvedChatSelection | null {
   const { key, lines } = getSelectedLines(state);
   const messages = storedMessages(lines);

@@ -49,6 +49,10 @@ test("a range takes what the server has, and replaces another chat's selection",
   expect(chat.store.get().chatSelection).toBeNull();
 });
 
+test("a failed message, with which nothing can be done, is not selected", () => {
+  expect(allSelected([unsent("a", { status: "error" }), incoming(5)]).selected()).toEqual(["id:5"]);
+});
+
 test("the anchor follows its message over an older page, and goes with it or with the selection", () => {
   const chat = allSelected([incoming(5), incoming(6)]);
   chat.setChatSelectionAnchorIdx(0);
@@ -102,10 +106,10 @@ test("a file without a caption is copied by name and downloaded once", async () 
 
 test("sending now releases the lines that are held back, though they have no server id", () => {
   const later = unsent("later", { scheduleAt: Date.now() + 60_000 });
-  const chat = allSelected([later, unsent("online", { whenOnline: true }), unsent("due", { scheduleAt: Date.now() })]);
+  const chat = allSelected([later, unsent("online", { whenOnline: true }), incoming(1)]);
   chat.handleChatSelectionSendNow();
   expect(chat.sendNow.mock.calls).toEqual([[PEER_KEY, ["later", "online"]]]);
-  expect(chat.selected()).toEqual(["local:due"]);
+  expect(chat.selected()).toEqual(["id:1"]);
 });
 
 describe("deleting", () => {

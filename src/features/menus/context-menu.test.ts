@@ -73,6 +73,12 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
     "msg_send_now | msg_reply msg_forward msg_copy msg_select_toggle | (msg_pin_toggle) | msg_translate msg_profile | msg_delete_local",
   ],
   [
+    "a message that has failed",
+    FIRST_MESSAGE,
+    chatOf(unsent("a", { status: "error" })),
+    "msg_reply msg_forward msg_copy (msg_select_toggle) | (msg_pin_toggle) | msg_translate msg_profile | msg_delete_local",
+  ],
+  [
     "a missing message",
     FIRST_MESSAGE,
     {},

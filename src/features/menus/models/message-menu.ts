@@ -1,5 +1,5 @@
 import { DEFAULT_REACTION_ORDER } from "../../../chat/bubble/reactions-bar";
-import { isHeldBack } from "../../../chat/selection/selectable";
+import { isHeldBack, isWorthSelecting } from "../../../chat/selection/selectable";
 import { ellipsize } from "../../../core/format/ellipsize";
 import { fileBadge } from "../../../core/format/files/file-badge";
 import { captionOf } from "../../../core/format/message-preview";
@@ -58,7 +58,7 @@ function heldBackItems({ authed }: AppState, message: ChatMessage): ItemGroup {
 function selectItem({ chatSelection }: AppState, { chatKey, message }: MenuMessage): ContextMenuItem {
   const key = messageSelectionKey(message);
   const selected = key !== null && chatSelection?.key === chatKey && chatSelection.ids.includes(key);
-  const disabled = key === null || message.kind === "sys";
+  const disabled = key === null || !(selected || isWorthSelecting(message));
   return item("msg_select_toggle", selected ? "Снять выбор" : "Выбрать", selected ? "☑️" : "✅", { disabled });
 }
 
