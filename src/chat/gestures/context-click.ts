@@ -1,3 +1,4 @@
+import { cutText } from "../../core/bounded-text";
 import { isContextClick, isTouchContextMenu } from "../../core/dom/gestures/context-click";
 import { createListenerSet } from "../../core/dom/listener-set";
 import { stopEvent } from "../../core/dom/stop-event";
@@ -11,7 +12,7 @@ function highlightedTextIn(line: Element): string {
   const selection = document.getSelection();
   if (!selection || !line.contains(selection.anchorNode) || !line.contains(selection.focusNode)) return "";
   const text = selection.toString().trim();
-  return text.length > MAX_SELECTED_TEXT_LENGTH ? `${text.slice(0, MAX_SELECTED_TEXT_LENGTH)}…` : text;
+  return text.length > MAX_SELECTED_TEXT_LENGTH ? `${cutText(text, MAX_SELECTED_TEXT_LENGTH)}…` : text;
 }
 
 /** A right click on a message opens its menu. */

@@ -1,3 +1,4 @@
+import { cutText } from "../../core/bounded-text";
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
@@ -41,7 +42,7 @@ function summarizePinnedMessage(message: ChatMessage | undefined, id: number): P
 }
 
 function cutPreview(text: string): string {
-  return text.length > PREVIEW_LENGTH ? text.slice(0, PREVIEW_LENGTH - ELLIPSIS.length) + ELLIPSIS : text;
+  return text.length > PREVIEW_LENGTH ? cutText(text, PREVIEW_LENGTH - ELLIPSIS.length) + ELLIPSIS : text;
 }
 
 function buildAction({ minPins, classes, action, label }: (typeof ACTIONS)[number]) {

@@ -1,4 +1,5 @@
 import { createDebouncer } from "../async/debounce";
+import { cutText } from "../bounded-text";
 import { closestToTarget } from "../dom/event-target";
 import { stopEvent } from "../dom/stop-event";
 import { collapseWhitespace } from "../format/message-preview";
@@ -74,7 +75,7 @@ export type ToastFeature = ReturnType<typeof createToastFeature>;
 
 function normalizeToastMessage(text: string): string {
   const line = collapseWhitespace(text);
-  return line.length <= MAX_MESSAGE_LENGTH ? line : `${line.slice(0, CUT_MESSAGE_LENGTH).trimEnd()}…`;
+  return line.length <= MAX_MESSAGE_LENGTH ? line : `${cutText(line, CUT_MESSAGE_LENGTH).trimEnd()}…`;
 }
 
 function defaultToastTimeoutMs({ actions }: Toast): number {

@@ -1,3 +1,4 @@
+import { cutText } from "../../core/bounded-text";
 import { uniqueBy } from "../../core/lists";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
@@ -45,7 +46,7 @@ export function normalizeOutboxEntry(value: unknown, key: string): OutboxEntry |
   return {
     localId,
     ts,
-    text: text.slice(0, appMsgMaxLen),
+    text: cutText(text, appMsgMaxLen),
     [recipientField]: recipient,
     ...(status && { status }),
     ...(attempts !== null && { attempts: clamp(attempts, 0, MAX_ATTEMPTS) }),

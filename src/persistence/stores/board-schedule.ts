@@ -1,3 +1,4 @@
+import { cutText } from "../../core/bounded-text";
 import { uniqueBy } from "../../core/lists";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import { appMsgMaxLen } from "../../core/model/message";
@@ -20,7 +21,7 @@ function readPost(value: unknown, nowMs: number): BoardScheduledPost | null {
   const record = asRecord(value);
   const id = readStoredKey(record.id);
   const boardId = readStoredKey(record.boardId);
-  const text = asRawText(record.text).trimEnd().slice(0, appMsgMaxLen);
+  const text = cutText(asRawText(record.text).trimEnd(), appMsgMaxLen);
   const scheduleAt = asPositiveInteger(record.scheduleAt);
   const createdAt = asPositiveInteger(record.createdAt);
   if (!id || !boardId || !text || !scheduleAt || !createdAt) return null;

@@ -1,3 +1,4 @@
+import { cutText } from "../../core/bounded-text";
 import { uniqueBy } from "../../core/lists";
 import type { AppState, ChatFolder } from "../../core/model/app-state";
 import { type SourceOptions, stampFromSource, stampLocalChange } from "../../core/model/state/sync-stamps";
@@ -34,7 +35,7 @@ function normalizeChatFolder(value: unknown): ChatFolder | null {
   const exclude = readChatKeys(record.exclude);
   return {
     id,
-    title: asText(record.title).slice(0, MAX_TITLE_LENGTH) || "Папка",
+    title: cutText(asText(record.title), MAX_TITLE_LENGTH) || "Папка",
     ...(emoji && emoji.length <= MAX_EMOJI_LENGTH && { emoji }),
     include: readChatKeys(record.include).filter((key) => !exclude.includes(key)),
     exclude,

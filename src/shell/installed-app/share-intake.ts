@@ -1,5 +1,6 @@
 /** Offers the open chat what other apps shared with this one, as soon as there is a chat that can take it. */
 import type { ShowToast } from "../../core/appearance/toast-feature";
+import { cutText } from "../../core/bounded-text";
 import { createListenerSet } from "../../core/dom/listener-set";
 import { CHOOSE_CHAT, NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
@@ -28,7 +29,7 @@ export interface PwaShareOptions {
 }
 
 function shareTextFromPayload({ title, text, url }: SharePayload): string {
-  return [title, text, url].filter(Boolean).join("\n").slice(0, appMsgMaxLen);
+  return cutText([title, text, url].filter(Boolean).join("\n"), appMsgMaxLen);
 }
 
 function getShareRefusal(state: AppState, target: ChatTarget | null): string | null {

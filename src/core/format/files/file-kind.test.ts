@@ -49,6 +49,7 @@ test.each([
   ["a_b_c_d_e.txt", "a_b_c_d_e….txt"],
   [`${"x".repeat(24)}_tail.pdf`, `${"x".repeat(24)}….pdf`],
   [`.${"x".repeat(30)}`, `.${"x".repeat(24)}…`],
+  [`${"x".repeat(24)}😀.pdf`, `${"x".repeat(24)}….pdf`],
 ])("%s is shown as %s", (name, display) => {
   expect(shortenFileName(name)).toEqual({ title: name, display });
 });

@@ -1,3 +1,4 @@
+import { cutText } from "../../bounded-text";
 import { UNNAMED_FILE } from "../../model/files";
 
 const MAX_WORDS = 4;
@@ -10,6 +11,6 @@ export function shortenFileName(name: string): { title: string; display: string 
   const base = title.slice(0, title.length - extension.length).trim();
   const words = base.split(/[ \t_-]+/).filter(Boolean);
   if (base.length <= MAX_LENGTH && words.length <= MAX_WORDS) return { title, display: title };
-  const cut = base.slice(0, MAX_LENGTH).trimEnd();
+  const cut = cutText(base, MAX_LENGTH).trimEnd();
   return { title, display: `${cut.replace(/[\s_-]+$/, "") || cut}…${extension}` };
 }
