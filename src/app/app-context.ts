@@ -3,9 +3,7 @@ import type { AppLayout } from "../core/layout/app-layout";
 import { createMediaQueries } from "../core/layout/media-queries";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import type { Store } from "../core/store";
-import { createLostChanges } from "../realtime/connection/lost-changes";
-import { keepUntilResumed } from "../realtime/connection/returning-requests";
-import { createSingleRequests } from "../realtime/connection/single-requests";
+import { createOutbound } from "../realtime/connection/outbound";
 import type { Features } from "./features";
 
 type LateBoundFeatures = { readonly [Key in keyof Features]: Methods<Features[Key]> };
@@ -25,8 +23,7 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
   }
 
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
-  const singleRequests = createSingleRequests(features.gateway.send);
-  const lostChanges = createLostChanges(store, singleRequests.send);
+  const outbound = createOutbound(store, features.gateway.send);
 
   return {
     root,
@@ -36,9 +33,8 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
     deviceCaps: detectDeviceCaps(),
     features,
     provide,
-    singleRequests,
-    lostChanges,
-    send: keepUntilResumed(store, lostChanges.send),
+    outbound,
+    send: outbound.send,
     reportIncident: features.incidentReporter.report,
     showToast: features.toastFeature.showToast,
     markUserActivity: features.userActivity.markUserActivity,

@@ -1,7 +1,7 @@
 // Checks that come before a request. Each tells the user why it fails and answers whether to go on.
 
+import type { NowOrNeverFrame } from "./model/frames/frame-traits";
 import type { Send } from "./model/frames/gateway-message";
-import type { NowOrNeverFrame } from "./model/frames/now-or-never";
 import { canAskServer, isResuming, isReturning } from "./model/state/account/online";
 import { SIGN_IN_FIRST, signInModeFor, withAuthModal } from "./model/state/dialogs";
 import { isSessionResumeBlocked } from "./platform/identity/resume-block";

@@ -28,7 +28,7 @@ export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
 }
 
 function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
-  const { store, singleRequests, lostChanges, features } = app;
+  const { store, outbound, features } = app;
   const serverFrames = recoverableModule("server_frames", async () =>
     (await import("../later/server-frames")).wireServerFrames(app, onSessionLost),
   );
@@ -42,8 +42,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
   }
 
   function onSessionLost(): void {
-    singleRequests.forgetAll();
-    lostChanges.onDisconnect();
+    outbound.onSessionLost();
     features.historyFeature.onDisconnect();
     features.readReceiptsFeature.onDisconnect();
     features.delivery.onSocketLost();
@@ -61,8 +60,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     store,
     earlyGateway,
     noteAnswer(frame) {
-      singleRequests.noteAnswer(frame);
-      const refused = lostChanges.noteAnswer(frame);
+      const refused = outbound.noteAnswer(frame);
       if (refused?.change.type !== "message_edit") return;
       const { id, text } = refused.change;
       features.editingFeature.resumeEditing(refused.chatKey, id, text);
@@ -76,7 +74,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     dispatchServerMessage: (frame) => serverFrames.whenLoaded((applyFrame) => applyFrame(frame)),
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
     handleHistoryResultMessage(frame) {
-      lostChanges.onHistory(frame);
+      outbound.onHistory(frame);
       features.historyFeature.handleHistoryResultMessage(frame);
       features.fileRuntime.prefetchHistoryMedia(frame);
     },
@@ -91,7 +89,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
   }).gateway;
 }
 
-function buildLogout({ store, send, singleRequests, lostChanges, features }: AppContext) {
+function buildLogout({ store, send, outbound, features }: AppContext) {
   return createLogoutFeature({
     store,
     send,
@@ -106,9 +104,8 @@ function buildLogout({ store, send, singleRequests, lostChanges, features }: App
     resets: {
       clearToast: features.toastFeature.clearToast,
       onAuthLogout: features.authFeature.onLogout,
-      forgetSingleRequests: singleRequests.forgetAll,
+      forgetRequests: outbound.onLogout,
       onDeliveryLogout: features.delivery.onLogout,
-      forgetLostChanges: lostChanges.onLogout,
       onOutboxLogout: features.outboxFeature.onLogout,
       clearReadReceiptTimes: features.readReceiptsFeature.onLogout,
       onPwaPushLogout: features.pwaFeatures.onLogout,

@@ -1,8 +1,8 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { requireSent } from "../../core/guards";
 import type { ToastKind } from "../../core/model/dialogs/toast";
+import type { NowOrNeverFrame } from "../../core/model/frames/frame-traits";
 import type { Send } from "../../core/model/frames/gateway-message";
-import type { NowOrNeverFrame } from "../../core/model/frames/now-or-never";
 import type { Store } from "../../core/store";
 
 interface SwitchServices {

@@ -1,37 +1,36 @@
-import type { FrameOf, GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import { type MessageChange, traitsOf } from "../../core/model/frames/frame-traits";
+import type { GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
 import { asList, asPositiveInteger, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
 
-type Change = FrameOf<"message_edit" | "message_delete" | "reaction_set">;
-
 interface SentChange {
   chatKey: string;
-  change: Change;
+  change: MessageChange;
   /** What the message said beforehand, in the part that is being changed. */
   before: string;
 }
 
-const ANSWER_TYPES = {
-  message_edit: "message_edited",
-  message_delete: "message_deleted",
-  reaction_set: "reaction_update",
-} as const;
-
-function isChange(frame: Parameters<Send>[0]): frame is Change {
-  return frame.type in ANSWER_TYPES;
+function isChange(frame: OutgoingFrame): frame is MessageChange {
+  return traitsOf(frame).confirmedBy !== undefined;
 }
 
-/**
- * The part of a message that the request changes. For a deletion it is empty: only whether the message exists counts.
- */
-function changedPart({ type }: Change, text: string, ownReaction: string): string {
-  if (type === "message_delete") return "";
-  return type === "message_edit" ? text : ownReaction;
+/** The part of a message that the request changes. */
+function changedPart({ type }: MessageChange, text: string, ownReaction: string): string {
+  switch (type) {
+    case "message_edit":
+      return text;
+    case "reaction_set":
+      return ownReaction;
+    case "message_delete":
+      // Only whether the message exists counts.
+      return "";
+  }
 }
 
-const partOfLine = (change: Change, line: ChatMessage) => changedPart(change, line.text, line.reactions?.mine ?? "");
-const partOfRow = (change: Change, row: UnknownRecord) =>
+const partOfLine = (change: MessageChange, line: ChatMessage) =>
+  changedPart(change, line.text, line.reactions?.mine ?? "");
+const partOfRow = (change: MessageChange, row: UnknownRecord) =>
   changedPart(change, asRawText(row.text), asText(asRecord(row.reactions).mine));
 
 /**
@@ -39,24 +38,21 @@ const partOfRow = (change: Change, row: UnknownRecord) =>
  * request was lost or only its answer. The history that comes after the next sign-in tells which: if the message is
  * still as it was before the request, the request is sent again.
  */
-export function createLostChanges(store: Store, sendFrame: Send) {
+export function createLostChanges(store: Store, send: (change: MessageChange) => void) {
   const unanswered = new Map<string, SentChange>();
   let lost = new Map<string, SentChange>();
-  const nameOf = (type: string, id: unknown) => `${type}:${id}`;
+  const nameOf = (answerType: unknown, id: unknown) => `${answerType}:${id}`;
 
-  const send: Send = (frame, tag) => {
-    const isSent = sendFrame(frame, tag);
-    if (isSent && isChange(frame)) {
-      const name = nameOf(ANSWER_TYPES[frame.type], frame.id);
-      for (const [chatKey, lines] of Object.entries(store.get().conversations)) {
-        const line = lines.find(({ id }) => id === frame.id);
-        if (line) unanswered.set(name, { chatKey, change: frame, before: partOfLine(frame, line) });
-      }
-      // Repeated after this newer change, the lost one would undo it.
-      lost.delete(name);
+  function noteSent(frame: OutgoingFrame): void {
+    if (!isChange(frame)) return;
+    const name = nameOf(traitsOf(frame).confirmedBy, frame.id);
+    for (const [chatKey, lines] of Object.entries(store.get().conversations)) {
+      const line = lines.find(({ id }) => id === frame.id);
+      if (line) unanswered.set(name, { chatKey, change: frame, before: partOfLine(frame, line) });
     }
-    return isSent;
-  };
+    // Repeated after this newer change, the lost one would undo it.
+    lost.delete(name);
+  }
 
   /** Answers the change that the server refuses with this frame. */
   function noteAnswer(frame: GatewayMessage): SentChange | undefined {
@@ -81,11 +77,10 @@ export function createLostChanges(store: Store, sendFrame: Send) {
   function onHistory(frame: GatewayMessage): void {
     if (lost.size === 0) return;
     for (const row of asList(frame.rows).map(asRecord)) {
-      for (const type of Object.values(ANSWER_TYPES)) {
-        const name = nameOf(type, asPositiveInteger(row.id));
-        const found = lost.get(name);
+      for (const [name, { change, before }] of lost) {
+        if (change.id !== asPositiveInteger(row.id)) continue;
         lost.delete(name);
-        if (found && partOfRow(found.change, row) === found.before) send(found.change);
+        if (partOfRow(change, row) === before) send(change);
       }
     }
   }
@@ -95,5 +90,5 @@ export function createLostChanges(store: Store, sendFrame: Send) {
     lost.clear();
   }
 
-  return { send, noteAnswer, onDisconnect, onHistory, onLogout };
+  return { noteSent, noteAnswer, onDisconnect, onHistory, onLogout };
 }

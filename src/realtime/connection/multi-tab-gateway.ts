@@ -1,5 +1,4 @@
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
-import { isNowOrNever } from "../../core/model/frames/now-or-never";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { holdTabLock } from "../tab-lock";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
@@ -68,7 +67,7 @@ export class MultiTabGateway implements Gateway {
     if (this.leader) return this.leader.write(frame, tag);
     if (frame.type === "file_chunk") this.backlog.add(frame.data.length);
     if (this.bus.post({ t: "send", payload: frame, tag })) return true;
-    if (!isNowOrNever(frame)) this.unposted.add(frame);
+    this.unposted.add(frame);
     this.askForLead();
     return false;
   }

@@ -1,13 +1,17 @@
+import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 
 /** Frames that could not go out yet. Beyond `limit` the oldest are dropped. */
 export function createSendQueue(limit: number) {
   const frames: OutgoingFrame[] = [];
 
-  function add(frame: OutgoingFrame): void {
-    // The outbox keeps an unsent chat message and sends it again, so a copy in this queue would deliver it twice.
-    // A chunk of a file is useless on the next connection: the upload that it belongs to has failed with this one.
-    if (frame.type === "send" || frame.type === "file_chunk") return;
+  /**
+   * `isOwn` tells that the frame's caller, in this tab, hears that it was refused. A follower's `send` has answered
+   * "taken" already, so its frame must be kept for the next connection.
+   */
+  function add(frame: OutgoingFrame, isOwn = true): void {
+    const { unsent } = traitsOf(frame);
+    if (unsent === "dropped" || (unsent === "refused" && isOwn)) return;
     if (frames.push(frame) > limit) frames.shift();
   }
 

@@ -1,14 +1,5 @@
+import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
-
-/** Frames that the server always answers, with the types of their answers. Any of them may also get an "error". */
-const ANSWER_TYPES: Partial<Record<OutgoingFrame["type"], readonly string[]>> = {
-  auth: ["auth_ok", "auth_fail", "update_required"],
-  register: ["register_ok", "register_fail", "update_required"],
-  send: ["message_delivered", "message_queued", "message_blocked"],
-  history: ["history_result"],
-  file_offer: ["file_offer_result"],
-  file_get: ["file_url", "file_download_begin", "file_error"],
-};
 
 const CHECK_MS = 5000;
 const MAX_SILENCE_MS = 45_000;
@@ -36,8 +27,8 @@ export function watchForSilence(socket: Pick<WebSocket, "bufferedAmount">, onDea
   }, CHECK_MS);
 
   return {
-    onWritten({ type }: OutgoingFrame): void {
-      const answers = ANSWER_TYPES[type];
+    onWritten(frame: OutgoingFrame): void {
+      const { answers } = traitsOf(frame);
       if (answers) awaited.push(answers);
     },
     onHeard(type: string): void {

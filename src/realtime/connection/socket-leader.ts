@@ -1,5 +1,4 @@
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
-import { isNowOrNever } from "../../core/model/frames/now-or-never";
 import type { ConnectionStatus, SocketListener } from "./gateway";
 import type { GatewayBus } from "./gateway-bus";
 import { GatewayClient } from "./gateway-client";
@@ -58,9 +57,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
   /** Writes a frame of the tab `sender`. Most refused frames wait for the next connection. */
   function write(frame: OutgoingFrame, tag?: SendTag, sender = pageId): boolean {
     const written = client.send(frame);
-    // A frame that is worth sending now or never is dropped only when it is this tab's own, whose caller hears that it
-    // was refused. A follower's `send` has answered "taken" already, so its frame must be kept for the next connection.
-    if (!written && !(sender === pageId && isNowOrNever(frame))) queue.add(frame);
+    if (!written) queue.add(frame, sender === pageId);
     if (!tag) return written;
 
     bus.post({ t: written ? "written" : "unwritten", tag, sender });

@@ -1,8 +1,8 @@
 import { requireSent, requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
+import type { NowOrNeverFrame } from "../../../core/model/frames/frame-traits";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
 import { withoutMenu } from "../../../core/model/state/dialogs";
 import type { Store } from "../../../core/store";
 import { answerRequest } from "../../../persistence/messages/requests";

@@ -1,5 +1,5 @@
 import type { RoomKind } from "../../../core/model/chat-target";
-import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
+import type { NowOrNeverFrame } from "../../../core/model/frames/frame-traits";
 import { findRoom } from "../../../core/model/state/account/rooms";
 import { describeInviteAnswer, type RequestServices, sendAnswer, sendRequest, settleRoomInvites } from "./answers";
 

@@ -1,5 +1,5 @@
 import type { ConfirmAction } from "../../../core/model/dialogs/confirm-action";
-import type { NowOrNeverFrame } from "../../../core/model/frames/now-or-never";
+import type { NowOrNeverFrame } from "../../../core/model/frames/frame-traits";
 
 type ServerAction = Exclude<ConfirmAction, { kind: "pinned_messages_unpin_all" }>;
 

@@ -1,0 +1,148 @@
+import { expect, test, vi } from "vitest";
+import type { AppState } from "../../core/model/app-state";
+import type { CallModalState } from "../../core/model/dialogs/modal-state";
+import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
+import { signedInStore } from "../../testing/app-store";
+import { incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { createOutbound } from "./outbound";
+
+const RETURNING = { authed: false, conn: "connecting", authMode: "auto" } as const;
+
+function setUp(state: Partial<AppState> = {}) {
+  const store = signedInStore(state);
+  const toGateway = vi.fn<Send>(() => true);
+  return { store, toGateway, ...createOutbound(store, toGateway) };
+}
+
+const REGISTER: OutgoingFrame = { type: "register", password: "1" };
+const answer = (accept: boolean): OutgoingFrame => ({ type: "authz_response", peer: "1", accept });
+const invite = (...members: string[]): OutgoingFrame => ({ type: "group_add", group_id: "g", members });
+
+test.each<[string, OutgoingFrame, OutgoingFrame, number]>([
+  ["a creation, even with another password,", REGISTER, { type: "register", password: "2" }, 1],
+  ["the same invitation", invite("1"), invite("1"), 1],
+  ["another invitation", invite("1"), invite("2"), 2],
+  ["an answer to a request", answer(true), answer(false), 1],
+  ["a switch", { type: "mute_set", peer: "1", value: true }, { type: "mute_set", peer: "1", value: true }, 2],
+])("%s is sent as often as it should be", (_, first, second, times) => {
+  const { send, toGateway } = setUp();
+  expect([send(first), send(second)]).toEqual([true, true]);
+  expect(toGateway).toHaveBeenCalledTimes(times);
+});
+
+test.each<[string, (outbound: ReturnType<typeof createOutbound>) => void, number]>([
+  ["its answer", ({ noteAnswer }) => noteAnswer({ type: "register_fail" }), 2],
+  ["an error", ({ noteAnswer }) => noteAnswer({ type: "error" }), 2],
+  ["a disconnect", ({ onSessionLost }) => onSessionLost(), 2],
+  ["another answer", ({ noteAnswer }) => noteAnswer({ type: "auth_fail" }), 1],
+])("after %s the form is sent %j", (_, event, times) => {
+  const { toGateway, ...outbound } = setUp();
+  outbound.send(REGISTER);
+  event(outbound);
+  outbound.send(REGISTER);
+  expect(toGateway).toHaveBeenCalledTimes(times);
+});
+
+test("a request that did not leave can be made again", () => {
+  const { send, toGateway } = setUp();
+  toGateway.mockReturnValue(false);
+  expect([send(REGISTER), send(REGISTER)]).toEqual([false, false]);
+  expect(toGateway).toHaveBeenCalledTimes(2);
+});
+
+const creatingCall = (): CallModalState => ({
+  kind: "call",
+  callId: "",
+  roomName: "",
+  mode: "audio",
+  from: SELF_ID,
+  to: PEER_ID,
+  title: "",
+  phase: "creating",
+  phaseAt: 0,
+});
+
+test.each([
+  ["goes out once when the session is resumed", { authed: true }, 1],
+  ["is dropped when the user logs out instead", { selfId: null }, 0],
+])("a returning user's request %s", (_, outcome, expected) => {
+  const { store, send, toGateway } = setUp(RETURNING);
+  expect(send({ type: "message_edit", id: 1, text: "a" })).toBe(true);
+  store.set({ conn: "connected" });
+  expect(toGateway).not.toHaveBeenCalled();
+  send({ type: "auth", session: "a" });
+  expect(toGateway).toHaveBeenCalledOnce();
+
+  store.set(outcome);
+  store.set({ authed: true, selfId: "another" });
+  expect(toGateway).toHaveBeenCalledTimes(1 + expected);
+});
+
+test("of several calls that the caller has placed meanwhile, only the one not given up rings", () => {
+  const { store, send, toGateway } = setUp(RETURNING);
+  for (const local_id of ["a", "b"]) {
+    store.set({ modal: null });
+    store.set({ modal: creatingCall() });
+    send({ type: "call_create", mode: "audio", local_id, peer: PEER_ID });
+  }
+  store.set({ authed: true, conn: "connected" });
+  expect(toGateway.mock.calls.map(([frame]) => frame)).toMatchObject([{ local_id: "b" }]);
+});
+
+test("after an outage a chat is not cleared any more, but an edit is made", () => {
+  vi.useFakeTimers();
+  const { store, send, toGateway } = setUp(RETURNING);
+  send({ type: "chat_clear", peer: PEER_ID });
+  send({ type: "message_edit", id: 1, text: "a" });
+  vi.advanceTimersByTime(60_000);
+  store.set({ authed: true, conn: "connected" });
+  expect(toGateway.mock.calls.map(([{ type }]) => type)).toEqual(["message_edit"]);
+});
+
+const EDIT: OutgoingFrame = { type: "message_edit", id: 1, text: "в девять" };
+const DELETION: OutgoingFrame = { type: "message_delete", id: 1 };
+const REACTION: OutgoingFrame = { type: "reaction_set", id: 2, emoji: "👍" };
+
+const CHATS = { conversations: { [PEER_KEY]: [outgoing(1, { text: "в семь" }), incoming(2)] } };
+
+test.each<[string, OutgoingFrame, object | null, number]>([
+  ["an edit that the server lacks", EDIT, { id: 1, text: "в семь" }, 2],
+  ["an edit that it has", EDIT, { id: 1, text: "в девять" }, 1],
+  ["an edit that another device has overtaken", EDIT, { id: 1, text: "в десять" }, 1],
+  ["a deletion that it lacks", DELETION, { id: 1, text: "в семь" }, 2],
+  ["a deletion that it has", DELETION, null, 1],
+  ["a reaction that it lacks", REACTION, { id: 2 }, 2],
+  ["a reaction that it has", REACTION, { id: 2, reactions: { counts: { "👍": 1 }, mine: "👍" } }, 1],
+])("%s is sent as often as it must be", (_, frame, row, times) => {
+  const { send, toGateway, onSessionLost, onHistory } = setUp(CHATS);
+  send(frame);
+  onSessionLost();
+  for (const _ of ["the answer", "its copy"]) onHistory({ type: "history_result", rows: row ? [row] : [] });
+  expect(toGateway).toHaveBeenCalledTimes(times);
+});
+
+test("a lost edit does not overwrite the one that was made after the return", () => {
+  const { send, toGateway, onSessionLost, onHistory } = setUp(CHATS);
+  send(EDIT);
+  onSessionLost();
+  const newer: OutgoingFrame = { ...EDIT, text: "в десять" };
+  send(newer);
+  // The server has written this answer before it read the newer edit.
+  onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }] });
+  expect(toGateway.mock.calls).toEqual([
+    [EDIT, undefined],
+    [newer, undefined],
+  ]);
+});
+
+test.each([
+  { type: "message_edited", id: 1 },
+  { type: "message_edited", ok: false, reason: "too_late" },
+])("after %j an edit is not repeated", (answer) => {
+  const { send, toGateway, noteAnswer, onSessionLost, onHistory } = setUp(CHATS);
+  send(EDIT);
+  noteAnswer(answer);
+  onSessionLost();
+  onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }] });
+  expect(toGateway).toHaveBeenCalledOnce();
+});
