@@ -1,4 +1,5 @@
 import { parseJson } from "../readers";
+import { listReplaceableKeys } from "./replaceable-values";
 
 /**
  * Key-value storage that never throws. Private modes and blocked cookies make even the
@@ -17,7 +18,7 @@ function createSafeStorage(getArea: () => Storage) {
     return guarded((area) => area.getItem(key), null);
   }
 
-  /** For callers that can make room: answers what went wrong, or null when the value was stored. */
+  /** For what the server can send again. Answers what went wrong, or null when the value was stored. */
   function write(key: string, value: string): { error: unknown } | null {
     try {
       getArea().setItem(key, value);
@@ -27,9 +28,27 @@ function createSafeStorage(getArea: () => Storage) {
     }
   }
 
-  /** Answers false when the value was not stored: the quota is used up or the area is closed. */
+  function remove(key: string): void {
+    guarded((area) => area.removeItem(key), undefined);
+  }
+
+  function keys(): string[] {
+    return guarded((area) => Array.from({ length: area.length }, (_, index) => area.key(index) ?? ""), []);
+  }
+
+  /**
+   * In a full area, what the server can send again gives way to the value. Answers false when the value was not stored
+   * all the same: the area is closed, or full of what exists nowhere else.
+   */
   function set(key: string, value: string): boolean {
-    return write(key, value) === null;
+    const isStored = () => write(key, value) === null;
+    return (
+      isStored() ||
+      listReplaceableKeys(keys(), get).some((replaceable) => {
+        remove(replaceable);
+        return isStored();
+      })
+    );
   }
 
   return {
@@ -38,9 +57,8 @@ function createSafeStorage(getArea: () => Storage) {
     write,
     getJson: (key: string): unknown => parseJson(get(key)),
     setJson: (key: string, value: unknown): boolean => set(key, JSON.stringify(value)),
-    remove: (key: string): void => guarded((area) => area.removeItem(key), undefined),
-    keys: (): string[] =>
-      guarded((area) => Array.from({ length: area.length }, (_, index) => area.key(index) ?? ""), []),
+    remove,
+    keys,
   };
 }
 

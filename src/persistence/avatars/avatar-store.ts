@@ -1,17 +1,17 @@
 import type { ChatKind } from "../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
+import { AVATAR_PREFIX, markAsFetched } from "../../core/platform/replaceable-values";
 import { deviceStorage } from "../../core/platform/storage";
 import { asOneOf, asPositiveInteger } from "../../core/readers";
-import { storeIrreplaceable } from "../stores/irreplaceable";
 import { readPictureSides } from "./picture-sides";
 
 const AVATAR_MEMORY_CAP = 250;
 const MAX_STORED_LENGTH = 220_000;
 const MAX_SIDE_PX = 1024;
-const PICTURE_URL = /^data:image\/(?:png|jpe?g|webp);base64,([a-z0-9+/]+)={0,2}$/i;
+const PICTURE_URL = /^data:image\/(?:png|jpe?g|webp)(?:;fetched=\d+)?;base64,([a-z0-9+/]+)={0,2}$/i;
 
 // Avatars are not private to an account: every user of the device shares these keys.
-const imageKey = (kind: ChatKind, id: string) => `tolvira_avatar:${kind}:${id}`;
+const imageKey = (kind: ChatKind, id: string) => `${AVATAR_PREFIX}${kind}:${id}`;
 const revisionKey = (kind: ChatKind, id: string) => `tolvira_avatar_rev:${kind}:${id}`;
 
 /** Images that found no room in storage; they last until the page closes. */
@@ -64,16 +64,24 @@ export function getStoredAvatar(kind: ChatKind, id: string): string | null {
   return unstoredImages.get(key) ?? readImage(key);
 }
 
-/** Throws "bad_avatar_data" for data that `isStorableAvatarData` refuses. */
-export function storeAvatar(kind: ChatKind, id: string, dataUrl: string): void {
+function store(key: string, dataUrl: string, write: (key: string, value: string) => boolean): void {
   if (!isStorableAvatarData(dataUrl)) throw new Error("bad_avatar_data");
-  const key = imageKey(kind, id);
   storageReads.delete(key);
   unstoredImages.delete(key);
-  if (storeIrreplaceable(key, dataUrl)) return;
+  if (write(key, dataUrl)) return;
   // Left in place, the former image would come back with the next start.
   deviceStorage.remove(key);
   setNewest(unstoredImages, key, dataUrl);
+}
+
+/** An image of the user's own choice. Throws "bad_avatar_data" for data that `isStorableAvatarData` refuses. */
+export function storeAvatar(kind: ChatKind, id: string, dataUrl: string): void {
+  store(imageKey(kind, id), dataUrl, deviceStorage.set);
+}
+
+/** An image that the server has, too: on a full device it takes nothing's place, and gives way to everything. */
+export function storeFetchedAvatar(id: string, dataUrl: string): void {
+  store(imageKey("dm", id), markAsFetched(dataUrl), (key, value) => deviceStorage.write(key, value) === null);
 }
 
 export function removeStoredAvatar(kind: ChatKind, id: string): void {

@@ -1,10 +1,18 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { avatarInitials } from "../../core/format/avatar-fallback";
 import { signedInStore } from "../../testing/app-store";
 import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { pngUrl } from "../../testing/pictures";
+import { loadLastReadForUser, saveLastReadForUser } from "../stores/last-read";
 import { createAvatarFeature } from "./avatar-feature";
-import { getAvatarRev, getStoredAvatar, removeStoredAvatar, setAvatarRev, storeAvatar } from "./avatar-store";
+import {
+  getAvatarRev,
+  getStoredAvatar,
+  removeStoredAvatar,
+  setAvatarRev,
+  storeAvatar,
+  storeFetchedAvatar,
+} from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";
 
 const image = (length: number, type = "png") => `data:image/${type};base64,${"A".repeat(length)}`;
@@ -48,6 +56,24 @@ test("reads follow writes, removals and other tabs", () => {
 test("a picture that an earlier version has stored is checked as well", () => {
   localStorage.setItem("tolvira_avatar:dm:b", "data:image/svg+xml;base64,PHN2Zy8+");
   expect(getStoredAvatar("dm", "b")).toBeNull();
+});
+
+test("on a full device pictures from the server give way to everything else, the oldest first", () => {
+  const picture = pngUrl({ padding: 900 });
+  const storedIds = () => ["own", "a", "b", "c"].filter((id) => localStorage.getItem(`tolvira_avatar:dm:${id}`));
+  limitDeviceStorage(4000);
+  vi.useFakeTimers();
+  storeAvatar("dm", "own", picture);
+  for (const id of ["c", "b", "a"]) {
+    storeFetchedAvatar(id, picture);
+    vi.advanceTimersByTime(1000);
+  }
+  storeFetchedAvatar("d", picture);
+  expect([storedIds(), getStoredAvatar("dm", "d")]).toEqual([["own", "a", "b", "c"], expect.stringContaining("png")]);
+
+  const marks = Object.fromEntries(Array.from({ length: 9 }, (_, index) => [`room:${index}`, { id: 7, ts: 1e9 }]));
+  saveLastReadForUser("u", marks);
+  expect([storedIds(), loadLastReadForUser("u")]).toEqual([["own", "a", "b"], marks]);
 });
 
 test("in a full storage an avatar displaces copies of the history, never another avatar, or else lives in memory", () => {

@@ -1,7 +1,6 @@
 import type { OutboxMap } from "../../core/model/composer";
 import { deviceStorage, tabStorage } from "../../core/platform/storage";
 import { isRecord } from "../../core/readers";
-import { storeIrreplaceable } from "../stores/irreplaceable";
 import { userStoreKey } from "../stores/user-store";
 import { normalizeOutbox } from "./outbox-records";
 
@@ -16,7 +15,7 @@ export function loadOutboxForUser(userId: string): OutboxMap | null {
 
 /** Answers false when the device refused the write. */
 export function saveOutboxForUser(userId: string, outbox: OutboxMap): boolean {
-  return storeIrreplaceable(outboxKey(userId), JSON.stringify(normalizeOutbox(outbox)));
+  return deviceStorage.setJson(outboxKey(userId), normalizeOutbox(outbox));
 }
 
 /** What the device has refused is kept for this tab alone, whose storage has a quota of its own. */

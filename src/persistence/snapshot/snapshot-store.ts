@@ -2,13 +2,13 @@ import { pushDebugError, pushDebugEvent } from "../../core/diagnostics/debug-eve
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { isIosDevice } from "../../core/platform/device/device-traits";
+import { HISTORY_SNAPSHOT_PREFIX } from "../../core/platform/replaceable-values";
 import { deviceStorage, isQuotaError } from "../../core/platform/storage";
 import { asList, asNumber, asPositiveInteger, asRecord, type UnknownRecord } from "../../core/readers";
 import { DAY_MS } from "../../core/units";
 import { buildHistorySyncFromCache } from "../history/history-sync";
 import { newestLines } from "../messages/newest-lines";
 import { normalizeStoredMessage, normalizeStoredMessageList } from "../messages/stored-message";
-import { HISTORY_SNAPSHOT_PREFIX } from "../stores/irreplaceable";
 import { readChatMap, readKeyList } from "../stores/stored-keys";
 import {
   buildHistoryCacheSnapshot,

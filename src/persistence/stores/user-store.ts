@@ -1,7 +1,6 @@
 import { deviceStorage } from "../../core/platform/storage";
 import { asRecord, type UnknownRecord } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
-import { storeIrreplaceable } from "./irreplaceable";
 import { mergeEdits } from "./merge-edits";
 
 interface StoredForm {
@@ -39,7 +38,7 @@ export function createUserStore<Value>(options: UserStoreOptions<Value>) {
   function save(userId: string, value: Value): boolean {
     if (!userId) return false;
     const fields = write(value);
-    if (fields) return storeIrreplaceable(keyFor(userId), JSON.stringify({ v: version, ...fields }));
+    if (fields) return deviceStorage.setJson(keyFor(userId), { v: version, ...fields });
     deviceStorage.remove(keyFor(userId));
     return true;
   }

@@ -6,7 +6,7 @@ import {
   isStorableAvatarData,
   removeStoredAvatar,
   setAvatarRev,
-  storeAvatar,
+  storeFetchedAvatar,
 } from "../../../persistence/avatars/avatar-store";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult } from "../results";
@@ -19,7 +19,7 @@ export const avatarHandlers = {
     const mime = asText(frame.mime);
     const revision = readRevision(frame.rev);
     const image = `data:${mime};base64,${asText(frame.data)}`;
-    if (isStorableAvatarData(image)) storeAvatar("dm", id, image);
+    if (isStorableAvatarData(image)) storeFetchedAvatar(id, image);
     else removeStoredAvatar("dm", id);
     setAvatarRev("dm", id, revision);
     patch((state) => withChangedAvatar(state, { id, avatar_rev: revision, avatar_mime: mime || null }));

@@ -63,7 +63,8 @@ test.each([
   keepImage(PEER_ID, 3);
   const [, mime, data] = /^data:(.*);base64,(.*)$/.exec(url) ?? [];
   withContact().receive({ type: "avatar", id: PEER_ID, rev: 4, mime, data });
-  expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([isKept ? url : null, 4]);
+  const image = isKept ? expect.stringContaining(`;base64,${data}`) : null;
+  expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([image, 4]);
 });
 
 test("names of strangers, people's and rooms', are read only in part", () => {
