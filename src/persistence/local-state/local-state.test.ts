@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
+import type { ChatMessage } from "../../core/model/message";
 import { signedInState, signedInStore, testStore } from "../../testing/app-store";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
-import { outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import { loadOutboxForUser, saveOutboxForUser } from "../outbox/outbox-store";
-import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { savePinsForUser } from "../stores/chat-lists";
 import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
 import { createLocalState } from "./local-state";
@@ -76,6 +77,21 @@ test("nothing is saved before hydration, and afterwards a burst of changes is sa
   expect(loadDraftsForUser(SELF_ID)).toEqual({});
   vi.advanceTimersByTime(1);
   expect(loadDraftsForUser(SELF_ID)).toEqual({ [PEER_KEY]: "ab" });
+});
+
+test("the chats are stored soon after a failure, which only they tell of, and otherwise seldom", () => {
+  const { store, savers, hydration } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  const savedAfter = (line: ChatMessage, delayMs: number) => {
+    store.set({ conversations: { [PEER_KEY]: [...(store.get().conversations[PEER_KEY] ?? []), line] } });
+    savers.scheduleSaveHistoryCache();
+    vi.advanceTimersByTime(delayMs);
+    return loadHistoryCacheForUser(SELF_ID).conversations[PEER_KEY]?.length ?? 0;
+  };
+  expect(savedAfter(unsent("a", { status: "error" }), 650)).toBe(1);
+  expect([savedAfter(incoming(1), 15_000), savedAfter(incoming(2), 14_000), savedAfter(incoming(3), 1000)]).toEqual([
+    1, 1, 4,
+  ]);
 });
 
 test("a text that was sent is no draft from that moment, also for another tab that is editing a message", () => {

@@ -4,6 +4,7 @@ import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
+import { listFailedLines } from "../snapshot/history-snapshot";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { saveUnsentFiles } from "../snapshot/unsent-files";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
@@ -12,6 +13,8 @@ import type { SharedTransfers } from "./shared-transfers";
 
 const SMALL_SLICE_DELAY_MS = 420;
 const LARGE_SLICE_DELAY_MS = 650;
+/** Writing the snapshot of many busy chats holds the page up, and the server has what a lost page did not write. */
+const HISTORY_DELAY_MS = 30_000;
 
 interface SaversOptions {
   store: Store;
@@ -38,7 +41,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
 
   function createSaver(delayMs: number, write: UserTask) {
     const debouncer = createDebouncer(forLoadedUser(write), delayMs);
-    return { schedule: () => debouncer.schedule(), flush: debouncer.runNow };
+    return { schedule: () => debouncer.schedule(), scheduleOnce: debouncer.scheduleOnce, flush: debouncer.runNow };
   }
 
   /**
@@ -67,6 +70,14 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     saveHistoryCacheForUser(userId, store.get());
     saveUnsentFiles(userId, store.get());
   });
+
+  const failedLinesChanged = createChangeDetector();
+
+  /** Soon when a message has failed, since only its line in the snapshot tells of it; otherwise seldom. */
+  function scheduleSaveHistoryCache(): void {
+    if (failedLinesChanged(...listFailedLines(store.get()))) history.schedule();
+    else history.scheduleOnce(HISTORY_DELAY_MS);
+  }
 
   const slicesChanged = createChangeDetector();
   store.subscribe(() => {
@@ -97,7 +108,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   return {
     scheduleSaveOutbox: outbox.schedule,
     scheduleSaveFileTransfers: fileTransfers.schedule,
-    scheduleSaveHistoryCache: history.schedule,
+    scheduleSaveHistoryCache,
     flushSaveOutbox,
     flushSaveFileTransfers: fileTransfers.flush,
     flushAll,

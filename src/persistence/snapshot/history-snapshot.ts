@@ -24,17 +24,28 @@ interface HistoryCacheSnapshot {
   loaded: string[];
 }
 
-// A snapshot is written after every change, and between two writes nearly all lists stay the same
-// objects. Their cleaned form and its text are therefore remembered for as long as the list lives.
-const cleanedLists = new WeakMap<ChatMessage[], { limit: number; lines: ChatMessage[] }>();
+// Between two snapshots nearly all lists stay the same objects. Their cleaned form and its text are therefore
+// remembered for as long as the list lives. A smaller snapshot of the same lists needs no new cleaning either.
+const cleanedLists = new WeakMap<ChatMessage[], ChatMessage[]>();
 const listTexts = new WeakMap<ChatMessage[], string>();
 
-function cleanedLines(list: ChatMessage[], limit: number): ChatMessage[] {
-  const known = cleanedLists.get(list);
-  if (known?.limit === limit) return known.lines;
-  const lines = newestLines(normalizeStoredMessageList(list), limit);
-  cleanedLists.set(list, { limit, lines });
+function cleanedLines(list: ChatMessage[]): ChatMessage[] {
+  const lines = cleanedLists.get(list) ?? normalizeStoredMessageList(list);
+  cleanedLists.set(list, lines);
   return lines;
+}
+
+const failedLines = new WeakMap<ChatMessage[], ChatMessage[]>();
+
+/** The lines that only the snapshot keeps: neither the server nor the outbox has them. */
+export function listFailedLines({ conversations }: Pick<AppState, "conversations">): ChatMessage[] {
+  return Object.values(conversations).flatMap((list) => {
+    const known = failedLines.get(list);
+    if (known) return known;
+    const failed = newestLines(list, 0).filter(({ attachment, status }) => attachment || status === "error");
+    failedLines.set(list, failed);
+    return failed;
+  });
 }
 
 function listText(lines: ChatMessage[]): string {
@@ -58,7 +69,7 @@ export function buildHistoryCacheSnapshot(
   { maxConversations, maxMessages }: SnapshotLimits,
 ): HistoryCacheSnapshot | null {
   const ranked = Object.entries(history.conversations)
-    .map(([key, list]) => [key, cleanedLines(list, maxMessages)] as const)
+    .map(([key, list]) => [key, newestLines(cleanedLines(list), maxMessages)] as const)
     .filter(([, lines]) => lines.length > 0)
     .sort(([, a], [, b]) => rankOf(b) - rankOf(a));
   const conversations = Object.fromEntries(ranked.slice(0, maxConversations));

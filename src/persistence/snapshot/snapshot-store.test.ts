@@ -61,19 +61,24 @@ test("chats that end in an unsent line are kept first, then those with the newes
   ]);
 });
 
-test("a snapshot that does not fit is shrunk until it does, or given up", () => {
+test("a snapshot that does not fit is shrunk until it does, at last to what nobody could send again", () => {
   const monitor = { push: vi.fn(), pushError: vi.fn() };
   vi.stubGlobal("__tolvira_debug_monitor", monitor);
+  const failed = unsent("a", { status: "error" });
+  const state = chatOf(3000);
+  state.conversations[PEER_KEY]?.unshift(failed);
   limitDeviceStorage(200_000);
-  saveHistoryCacheForUser("u", chatOf(3000));
-  expect(loadHistoryCacheForUser("u").conversations[PEER_KEY]).toHaveLength(1680);
+  saveHistoryCacheForUser("v", state);
+  expect(loadHistoryCacheForUser("v").conversations[PEER_KEY]).toHaveLength(1681);
   expect(monitor.push).toHaveBeenCalledWith(
     "history_cache.save.recovered",
     expect.objectContaining({ attempt: 1, maxConversations: 260 }),
   );
 
   limitDeviceStorage(1000);
+  localStorage.setItem("tolvira_avatar:dm:a", "data:image/png;fetched=1;base64,".padEnd(900, "A"));
   monitor.pushError.mockClear();
-  saveHistoryCacheForUser("u", chatOf(3000));
-  expect([monitor.pushError.mock.calls.length, localStorage.length]).toEqual([4, 0]);
+  saveHistoryCacheForUser("v", state);
+  expect([monitor.pushError.mock.calls.length, localStorage.length]).toEqual([3, 1]);
+  expect(loadHistoryCacheForUser("v").conversations[PEER_KEY]).toEqual([failed]);
 });

@@ -19,6 +19,8 @@ import {
 } from "./history-snapshot";
 
 const SHRINK_ATTEMPTS = 3;
+/** A snapshot of this length fits on every device, once pictures that the server has have made room for it. */
+const MODEST_LENGTH = 2_000_000;
 
 interface HistoryCacheLimits extends SnapshotLimits {
   maxAgeMs: number;
@@ -90,24 +92,37 @@ function mergeSyncRecords(history: StoredHistory): SnapshotSource {
   return { conversations: history.conversations, historyLoaded, historyCursor, historyHasMore };
 }
 
+/** The limits to try in turn. The last ones keep only what the server could not send back. */
+function listLimits(): SnapshotLimits[] {
+  const { maxAgeMs: _, ...limits } = getHistoryCacheLimits();
+  const tried = [limits];
+  for (let attempt = 1; attempt <= SHRINK_ATTEMPTS; attempt++) tried.push(shrink(tried.at(-1) ?? limits));
+  return [...tried, { ...limits, maxMessages: 0 }];
+}
+
+/** For each user, the limits that the storage had room for last time: larger ones would only cost time again. */
+const fittingAttempts = new Map<string, number>();
+
 /** When the storage is full, the snapshot is made smaller and written again, a few times at most. */
 export function saveHistoryCacheForUser(userId: string, history: StoredHistory): void {
   if (!userId) return;
   const key = snapshotKey(userId);
   const source = mergeSyncRecords(history);
-  const { maxAgeMs: _, ...deviceLimits } = getHistoryCacheLimits();
 
-  for (let attempt = 0, limits = deviceLimits; attempt <= SHRINK_ATTEMPTS; attempt++, limits = shrink(limits)) {
+  for (const [attempt, limits] of listLimits().entries()) {
+    if (attempt < (fittingAttempts.get(userId) ?? 0)) continue;
     const snapshot = buildHistoryCacheSnapshot(source, limits);
     if (!snapshot) {
       deviceStorage.remove(key);
       return;
     }
+    fittingAttempts.set(userId, attempt);
     const text = serializeSnapshot(snapshot);
     const failure = deviceStorage.write(key, text);
+    const isStored = !failure || (text.length <= MODEST_LENGTH && deviceStorage.set(key, text));
     const report = { ...(attempt > 0 && { attempt }), bytes: text.length, ...limits };
-    if (!failure && attempt > 0) pushDebugEvent("history_cache.save.recovered", report);
-    if (!failure || !isQuotaError(failure.error)) return;
+    if (isStored && attempt > 0) pushDebugEvent("history_cache.save.recovered", report);
+    if (isStored || !isQuotaError(failure.error)) return;
     pushDebugError(attempt > 0 ? "history_cache.save.retry.quota" : "history_cache.save.quota", failure.error, report);
     deviceStorage.remove(key);
   }
