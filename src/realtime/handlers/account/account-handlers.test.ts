@@ -44,6 +44,13 @@ describe("signing in", () => {
     expect(store.get()).toMatchObject({ selfId: SELF_ID, modal: after });
   });
 
+  test("a return lowers no read mark that the device had no room for", () => {
+    localStorage.setItem(`tolvira_last_read_v1:${SELF_ID}`, JSON.stringify({ a: { id: 5 }, b: { id: 5 } }));
+    const { store, receive } = signedIn({ authed: false, lastRead: { a: { id: 7 }, b: { id: 3 } } });
+    receive({ type: "auth_ok" });
+    expect(store.get().lastRead).toEqual({ a: { id: 7 }, b: { id: 5 } });
+  });
+
   test("an expired session loses its token but not its chats", () => {
     const conversations = { [PEER_KEY]: [incoming(1)] };
     const { store, receive } = signedIn({ authed: false, conversations, modal: { kind: "auth" } });

@@ -10,7 +10,7 @@ import { blockSessionResume, clearSessionResumeBlock } from "../../../core/platf
 import { dropSessionToken, getSessionToken, setSessionToken } from "../../../core/platform/identity/session-token";
 import { asText } from "../../../core/readers";
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
-import { loadLastReadForUser } from "../../../persistence/stores/last-read";
+import { joinReadMarks, loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { CONNECTION_TEXTS, withConnectionNews } from "../../connection/connection-state";
 import { withSessionEnded } from "../../sign-in/signed-out-state";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -46,11 +46,7 @@ export const authHandlers = {
 
   auth_ok(frame, context) {
     const selfId = asText(frame.id) || context.state.selfId;
-    signIn(frame, context, {
-      selfId,
-      status: "Вы снова в Толвире.",
-      ...(selfId && { lastRead: loadLastReadForUser(selfId) }),
-    });
+    signIn(frame, context, { selfId, status: "Вы снова в Толвире." });
   },
 
   register_ok(frame, context) {
@@ -105,6 +101,8 @@ function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppS
     ...(resumed && state.modal && !SIGN_IN_DIALOGS.has(state.modal.kind) ? state : withoutDialog(state)),
     ...account,
     authed: true,
+    // A full device may have refused what was read since the last sign-in.
+    lastRead: joinReadMarks(state.lastRead, loadLastReadForUser(selfId ?? "")),
     authRememberedId: selfId ?? state.authRememberedId,
     authMode: session ? "auto" : state.authMode,
   }));
