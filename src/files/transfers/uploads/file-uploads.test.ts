@@ -319,10 +319,12 @@ describe("over HTTP", () => {
 
 describe("the completion", () => {
   const NOT_FOUND = { reason: "not_found" };
+  const BUSY = { reason: "rate_limited" };
 
   test.each<[string, (object | null)[], string[], string | undefined]>([
     ["is said once to a server that is busy with the file", [NOT_FOUND, NOT_FOUND], ["get", "get", "get"], undefined],
     ["is asked about again when no answer comes", [null], ["get", "get"], undefined],
+    ["is asked about for as long as the server is busy", Array(9).fill(BUSY), Array(10).fill("get"), undefined],
     ["that brings out a hole fails the upload", [{ reason: "size_mismatch" }], ["get"], "size_mismatch"],
     ["of a file that never appears fails the upload", Array(9).fill(NOT_FOUND), Array(7).fill("get"), "upload_failed"],
   ])("%s", async (_, replies, questions, error) => {
@@ -332,6 +334,15 @@ describe("the completion", () => {
     await upload(10, OVER_HTTP);
     expect(types()).toEqual(["offer", "upload_complete", ...questions]);
     expect([transfer()?.status, transfer()?.error ?? undefined]).toEqual([error ? "error" : "uploaded", error]);
+  });
+
+  test("is proven by a receiver who has the file", async () => {
+    tusServer();
+    const { answers, uploads, upload, transfer } = setUp();
+    answers.push(...Array(9).fill(NOT_FOUND));
+    setTimeout(() => uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID }), 1000);
+    await upload(10, OVER_HTTP);
+    expect(transfer()).toMatchObject({ status: "uploaded", receivedBy: [PEER_ID] });
   });
 
   test.each([

@@ -172,6 +172,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function takeError(frame: GatewayMessage): boolean {
     const { fileId, reason, label } = readFileError(frame);
     if (reason === "not_found") return transports.takeAnswer(fileId, "not_found");
+    if (reason === "rate_limited") return transports.takeAnswer(fileId, "busy");
     const job = findUploading(fileId);
     if (!job) return false;
     job.aborted = true;

@@ -7,8 +7,11 @@ import { waitForConnection } from "../http/connection-wait";
 import { retryDelayMs, retryPolicyFor } from "../retry-policy";
 import type { AcceptedUploadJob } from "./upload-job";
 
-/** "lost" when the connection ended before the server had answered, and "silence" when only the time did. */
-type Answer = "stored" | "not_found" | "lost" | "silence";
+/**
+ * "lost" when the connection ended before the server had answered, and "silence" when only the time did. "busy" when the
+ * server refused the question for now.
+ */
+type Answer = "stored" | "not_found" | "busy" | "lost" | "silence";
 
 export interface UploadCompletionOptions {
   store: Store;
@@ -50,6 +53,9 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
     return settle !== undefined;
   }
 
+  const wasReceived = (fileId: string) =>
+    store.get().fileTransfers.some(({ id, receivedBy }) => id === fileId && receivedBy?.length);
+
   /** Answers whether the server has the whole file. */
   async function complete(job: AcceptedUploadJob): Promise<boolean> {
     const { fileId } = job;
@@ -61,14 +67,16 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
       if (job.aborted) return false;
       const hasLeft: boolean = !isDue || send({ type: "file_upload_complete", file_id: fileId });
       const answer: Answer = hasLeft ? await ask(fileId) : "lost";
-      if (answer === "stored") return true;
+      // A receiver who has the file proves as much as the server does.
+      if (answer === "stored" || wasReceived(fileId)) return true;
       // The server refuses a second completion of a file that it has. So the completion is repeated only if it may
       // have been lost with a connection; otherwise the server is still busy with the file.
       isDue = answer === "not_found" && mayBeLost;
       mayBeLost = !isDue && (mayBeLost || answer === "lost");
-      if (!isDue && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
+      if (answer === "busy") await sleep(policy.maxDelayMs);
+      else if (!isDue && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
     }
-    return false;
+    return wasReceived(fileId);
   }
 
   return { complete, takeAnswer };
