@@ -49,7 +49,9 @@ export function createCachedFilesCard() {
       return 0;
     }
     // A thumbnail bears its original's name, and would be saved in its place.
-    const files = listCachedFiles(userId, { limit: LISTED_ENTRIES }).filter(({ fileId }) => !isThumbCacheId(fileId));
+    const files = listCachedFiles(userId)
+      .filter(({ fileId }) => !isThumbCacheId(fileId))
+      .slice(0, LISTED_ENTRIES);
     const transferred = new Set(transfers.map(({ id }) => id));
     const rows = files.filter(({ fileId }) => !transferred.has(fileId)).map((entry) => drawRow(userId, entry));
     kept.sweep();

@@ -99,6 +99,18 @@ test("a picture that cannot be decoded is fetched once more and then left alone"
   expect(reportIncident).toHaveBeenCalledWith("media_preview_failed", expect.anything(), expect.anything());
 });
 
+test("a video that cannot be played keeps its thumbnail", async () => {
+  const fileThumbs = { f1: { url: "blob:thumb", mime: null, ts: 0, w: 4, h: 3, mediaW: null, mediaH: null } };
+  const fileTransfers = [fileTransfer({ name: "film.mp4", status: "complete", url: "blob:1" })];
+  const { chatHost, store, record } = fileRuntime({ fileThumbs, fileTransfers });
+  const video = buildElement("video", { class: "chat-file-video" });
+  Object.defineProperty(video, "error", { value: {} });
+  drawPreview(chatHost, "f1").replaceChildren(video);
+  video.dispatchEvent(new Event("error"));
+  await settle();
+  expect([record()?.url, store.get().fileThumbs]).toEqual([undefined, fileThumbs]);
+});
+
 test.each([
   [true, 29],
   [false, 0],

@@ -44,7 +44,8 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
     reportBroken(store.get(), preview);
     loader.noteDecodeFailure(fileId);
     addPreviewPlaceholder(preview);
-    options.clearFileThumb(fileId);
+    // The thumbnail of a video that cannot be played is a picture of its own, and may well be good.
+    if (preview.failure === "image_decode_failed") options.clearFileThumb(fileId);
     options.updateTransferByFileId(fileId, (transfer) => ({ ...transfer, url: undefined }));
   }
 
