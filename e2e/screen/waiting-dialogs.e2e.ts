@@ -97,7 +97,10 @@ test("a call covers a half-filled dialog, and what comes during the call waits b
   await expect(fileDialog(page)).toContainText("план.txt");
   await caption(page).fill("черновик");
   await ring();
-  await decline(page);
+  await callWindow(page).getByRole("button", { name: "Принять" }).click();
+  // The meeting, too, says that it is over.
+  await callWindow(page).getByRole("button", { name: "Завершить" }).click();
+  await expect(callWindow(page)).toBeHidden();
   await expect(caption(page)).toHaveValue("черновик");
 });
 

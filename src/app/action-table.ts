@@ -91,6 +91,7 @@ export function buildAppActions(app: AppContext, pageActions: DeferredPageAction
     onForwardSend: forwarding.sendForwardToTargets,
     onCallAccept: features.callsFeature.acceptCall,
     onCallDecline: features.callsFeature.declineCall,
+    onCallEnd: features.callsFeature.closeCallModal,
 
     onOpenGroupCreate: features.modalOpenersFeature.openGroupCreateModal,
     onOpenBoardCreate: features.modalOpenersFeature.openBoardCreateModal,

@@ -75,6 +75,8 @@ interface DialogActions {
   onForwardSend(targets: ChatTarget[], choices: ForwardChoices): void;
   onCallAccept(callId: string): void;
   onCallDecline(callId: string): void;
+  /** Leaves alone what the call's window has covered, also when both the user and the meeting end the call. */
+  onCallEnd(): void;
 }
 
 interface SettingsActions {

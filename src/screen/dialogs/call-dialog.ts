@@ -5,7 +5,7 @@ import type { DialogView } from "./dialog-view";
 
 export function renderCallDialog(actions: AppActions): DialogView {
   const { root, update, destroy } = createCallModal({
-    onHangup: actions.onCloseModal,
+    onHangup: actions.onCallEnd,
     onAccept: actions.onCallAccept,
     onDecline: actions.onCallDecline,
     onOpenExternal: openUrlInNewTab,
