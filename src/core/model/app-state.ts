@@ -1,7 +1,7 @@
 import type { BoardInvite, GroupInvite, GroupJoinRequest } from "./action-payload";
 import type { ByChat, ChatTarget } from "./chat-target";
 import type { ChatSearchCounts, ChatSearchFilter, ChatSelection, LastReadMark } from "./chat-view";
-import type { BoardScheduledPost, EditingState, HelperDraft, OutboxMap } from "./composer";
+import type { BoardScheduledPost, EditingState, HelperDraft, OutboxMap, WaitingEdit } from "./composer";
 import type { ModalState, WaitingDialog } from "./dialogs/modal-state";
 import type { Toast } from "./dialogs/toast";
 import type {
@@ -142,6 +142,8 @@ export interface AppState {
   /** The composer's text as last committed. */
   input: string;
   editing: EditingState | null;
+  /** Each goes on when the user is back in its chat. */
+  waitingEdits: ByChat<WaitingEdit>;
   replyDraft: HelperDraft | null;
   forwardDraft: HelperDraft | null;
   chatSelection: ChatSelection | null;

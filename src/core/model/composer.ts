@@ -22,6 +22,12 @@ export interface EditingState {
   prevDraft: string;
 }
 
+/** The edit of a message in a chat that the user has left. */
+export interface WaitingEdit {
+  id: number;
+  text: string;
+}
+
 export interface BoardScheduledPost {
   id: string;
   boardId: string;

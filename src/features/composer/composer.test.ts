@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
+import { hasLiveWork } from "../../core/platform/updates/live-work";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
 import { PEER_KEY } from "../../testing/messages";
@@ -79,7 +80,9 @@ describe("typing", () => {
     type("second, changed");
     vi.advanceTimersByTime(500);
     expect(store.get()).toMatchObject({ input: "second, changed", drafts: { [PEER_KEY]: "unsent" } });
+    expect(hasLiveWork()).toBe(true);
     cancelEditing();
+    expect(hasLiveWork()).toBe(false);
     expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
   });
 

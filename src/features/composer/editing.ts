@@ -1,5 +1,6 @@
 import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
+import { protectLiveWork } from "../../core/platform/updates/live-work";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
 import { setDraft } from "../../persistence/stores/drafts";
@@ -13,6 +14,11 @@ interface EditingOptions {
 
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
 export function createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }: EditingOptions) {
+  protectLiveWork(() => {
+    const { editing, waitingEdits } = store.get();
+    return editing !== null || Object.keys(waitingEdits).length > 0;
+  });
+
   function showEdit(key: string, id: number, text: string): void {
     composerInputStateFeature.commitInputUpdate();
     const { editing } = store.get();

@@ -6,6 +6,7 @@ import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { rightPanelTargetFor } from "../../core/model/state/right-panel";
 import { getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
 import { saveLastActiveTarget } from "../../core/platform/last-active-target";
+import { withoutEntry } from "../../core/records";
 import type { Store } from "../../core/store";
 import { applyConversationLimits } from "./conversation-limits";
 
@@ -29,6 +30,7 @@ interface ChatTargetSelectionOptions {
 }
 
 function leaveChat(state: AppState): AppState {
+  const { editing, input: text, waitingEdits } = state;
   return {
     ...state,
     ...CLOSED_CHAT_SEARCH,
@@ -37,6 +39,7 @@ function leaveChat(state: AppState): AppState {
     rightPanel: null,
     input: "",
     editing: null,
+    waitingEdits: editing ? { ...waitingEdits, [editing.key]: { id: editing.id, text } } : waitingEdits,
     replyDraft: null,
     forwardDraft: null,
     chatSelection: null,
@@ -48,10 +51,15 @@ function leaveChat(state: AppState): AppState {
 
 function enterChat(state: AppState, target: ChatTarget): AppState {
   const key = conversationKey(target);
+  const between = leaveChat(state);
+  const draft = state.drafts[key] ?? "";
+  const edit = between.waitingEdits[key];
   return {
-    ...applyConversationLimits(leaveChat(state), key),
+    ...applyConversationLimits(between, key),
     selected: target,
-    input: state.drafts[key] ?? "",
+    input: edit?.text ?? draft,
+    editing: edit ? { key, id: edit.id, prevDraft: draft } : null,
+    waitingEdits: withoutEntry(between.waitingEdits, key),
     rightPanel: rightPanelTargetFor(state, target),
     replyDraft: state.replyDraft?.key === key ? state.replyDraft : null,
     forwardDraft: state.forwardDraft && { ...state.forwardDraft, key },
@@ -72,7 +80,7 @@ export function createChatTargetSelectionFeature({ store, input, media, ...effec
     const key = conversationKey(target);
     effects.markChatAutoScroll(key, !before.historyLoaded[key] && !before.conversations[key]?.length);
 
-    effects.setComposerText(before.drafts[key] ?? "");
+    effects.setComposerText(enterChat(before, target).input);
     store.set((state) => enterChat(state, target));
     // The place that the reader had in the old chat must not be restored in the new one.
     effects.closeMobileSidebar({ suppressStickBottomRestore: true });

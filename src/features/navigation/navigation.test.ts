@@ -111,19 +111,19 @@ describe("switching chats", () => {
   });
 
   test.each([
-    ["main", GROUP, ""],
-    ["profile", GROUP, ""],
-    ["profile", PEER, "unsent"],
-    ["main", null, ""],
-  ] as const)("going from %s to %o ends an edit and keeps the text from before it", (page, target, text) => {
-    const { store, input, selectTarget, clearSelectedTarget } = setUp(
-      { page, editing, drafts: { [PEER_KEY]: "unsent" } },
-      "edited",
-    );
+    ["main", GROUP],
+    ["profile", GROUP],
+    ["main", null],
+  ] as const)("going from %s to %o leaves an edit and the text from before it in their chat", (page, target) => {
+    const drafts = { [PEER_KEY]: "unsent" };
+    const { store, input, selectTarget, clearSelectedTarget } = setUp({ page, editing, drafts }, "edited");
     if (target) selectTarget(target);
     else clearSelectedTarget();
-    expect(store.get()).toMatchObject({ editing: null, selected: target, drafts: { [PEER_KEY]: "unsent" } });
-    expect(input.value).toBe(text);
+    expect(store.get()).toMatchObject({ editing: null, selected: target, input: "", drafts });
+    expect(input.value).toBe("");
+    selectTarget(PEER);
+    expect(store.get()).toMatchObject({ editing, input: "edited", drafts, waitingEdits: {} });
+    expect(input.value).toBe("edited");
   });
 
   test.each([

@@ -42,7 +42,6 @@ test.each<[keyof typeof DEVICES, Record<string, string>, string, number, boolean
 });
 
 test.each<[string, Partial<AppState>]>([
-  ["an edit", { editing: { key: PEER_KEY, id: 1, prevDraft: "" } }],
   ["a reply", { replyDraft: { key: PEER_KEY, preview: "Привет" } }],
   ["a new group", { page: "group_create" }],
   ["a new board", { page: "board_create" }],

@@ -50,8 +50,8 @@ function isLoadingInBackground({ historyLoading }: AppState, probes: ActivityPro
 }
 
 /** What a restart does not bring back, wherever the focus is. */
-function hasUnfinishedWork({ page, editing, replyDraft, forwardDraft, chatSelection }: AppState): boolean {
-  const isChatBusy = Boolean(editing || replyDraft || forwardDraft || chatSelection);
+function hasUnfinishedWork({ page, replyDraft, forwardDraft, chatSelection }: AppState): boolean {
+  const isChatBusy = Boolean(replyDraft || forwardDraft || chatSelection);
   return isChatBusy || FORM_PAGES.includes(page) || hasUnsavedForm();
 }
 

@@ -74,6 +74,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     drafts: {},
     input: "",
     editing: null,
+    waitingEdits: {},
     replyDraft: null,
     forwardDraft: null,
     chatSelection: null,

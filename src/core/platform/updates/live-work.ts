@@ -1,4 +1,4 @@
-/** What no restart can carry over: a call, a recording, or the sound that somebody listens to. */
+/** What no restart can carry over: a call, a recording, an edit, or the sound that somebody listens to. */
 const probes = new Set<() => boolean>();
 
 /** Keeps the client from recovering by a reload for as long as the probe answers true. */
