@@ -54,21 +54,27 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     if (sidebar.want(fetchSidebar)) redraw();
   }
 
+  /** Unlike the regions, dialogs and full screens are told of a lost connection. */
+  function renderFront(latest: AppState) {
+    const fullScreenKind = getFullScreenKind(looksSignedIn(latest) ? withoutInterruption(latest) : latest);
+    // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
+    const dialog = dialogs.renderModal(latest);
+    const fullScreen = fullScreens.render(latest.modal?.kind === "call" ? null : fullScreenKind, latest);
+    return { fullScreenKind, dialog, fullScreen };
+  }
+
   function renderApp(latest: AppState): void {
     const focused = document.activeElement;
+    const { fullScreenKind, dialog, fullScreen } = renderFront(latest);
     const state = withoutInterruption(latest);
     const isInterrupted = state !== latest;
     setAttribute(layout.chat, "aria-busy", isInterrupted ? "true" : null);
-    const fullScreenKind = getFullScreenKind(looksSignedIn(latest) ? state : latest);
     const mobileUi = isMobileLikeUi();
     for (const element of [document.documentElement, document.body])
       element.classList.toggle("has-auth-pages", fullScreenKind !== null);
     renderComposer(state, getDrawnTarget(state), mobileUi);
     renderHeader(layout, state);
 
-    // A dialog lives on behind the sign-in page of a reconnect; only a call stays in front of it.
-    const dialog = dialogs.renderModal(latest);
-    const fullScreen = fullScreens.render(state.modal?.kind === "call" ? null : fullScreenKind, latest);
     const dialogSurface = surfaceOfDialog(state);
     const front = fullScreen ?? dialog;
     syncOverlayRoot(layout.overlay, fullScreenKind ? "overlay-auth" : dialogSurface, front?.root);

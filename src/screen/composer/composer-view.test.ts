@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
+import { withoutInterruption } from "../../core/model/state/account/online";
 import { signedInState } from "../../testing/app-store";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { createComposerView } from "./composer-view";
@@ -10,7 +11,7 @@ function drawn(overrides: Partial<AppState>, text = "") {
   const layout = createAppLayout(buildElement("div"), { iosStandalone: false });
   const state = signedInState(overrides);
   layout.input.value = text;
-  createComposerView(layout)(state, state.selected, false);
+  createComposerView(layout)(withoutInterruption(state), state.selected, false);
   return { ...layout, textOf: (selector: string) => layout.inputWrap.querySelector(selector)?.textContent };
 }
 

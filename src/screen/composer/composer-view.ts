@@ -4,6 +4,7 @@ import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { appMsgMaxLen } from "../../core/model/message";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { createBoardScheduleView } from "./board-schedule-view";
 import { createComposerBanners, isMenuOpenFor } from "./composer-banners";
 import { type ComposerModel, resolveComposerModel } from "./composer-model";
@@ -56,7 +57,7 @@ export function createComposerView(layout: AppLayout) {
     setDisabled(layout.boardPublishBtn, !(model.boardEditorOpen && model.sendable));
   }
 
-  return function renderComposer(state: AppState, target: ChatTarget | null, mobileUi: boolean): void {
+  return function renderComposer(state: DrawnState, target: ChatTarget | null, mobileUi: boolean): void {
     const model = resolveComposerModel(state, target, input.value);
     renderModeClasses(model);
     renderButtons(state, model);

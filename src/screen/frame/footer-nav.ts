@@ -1,6 +1,7 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setHidden } from "../../core/dom/reconcile";
-import type { AppState, PageName } from "../../core/model/app-state";
+import type { PageName } from "../../core/model/app-state";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 
 const TABS: readonly { text: string; action: string; pages: readonly PageName[] }[] = [
@@ -16,7 +17,7 @@ function buildTabBar(): HTMLElement {
   return buildElement("div", { class: "footer-nav", role: "tablist" }, tabs);
 }
 
-export function renderFooterNav(footer: HTMLElement, { page }: AppState): void {
+export function renderFooterNav(footer: HTMLElement, { page }: DrawnState): void {
   const mobile = isMobileLikeUi();
   setHidden(footer, mobile);
   const bar = mobile ? null : (footer.firstElementChild ?? buildTabBar());

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
+import { withoutInterruption } from "../../core/model/state/account/online";
 import { signedInState } from "../../testing/app-store";
 import { renderFooterNav } from "./footer-nav";
 import { renderHeader } from "./header";
@@ -12,7 +13,7 @@ function mount() {
   const all = (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)];
 
   function draw(overrides: Partial<AppState>) {
-    const state = signedInState(overrides);
+    const state = withoutInterruption(signedInState(overrides));
     renderHeader(layout, state);
     renderFooterNav(layout.footer, state);
   }
@@ -30,7 +31,7 @@ test.each<[string, Partial<AppState>, string[]]>([
   ["Чат: —", { page: "group" }, ["nav-back"]],
   ["Контакт: 42", { page: "user", userViewId: "42" }, ["nav-back"]],
   ["Сессии", { page: "sessions" }, ["nav-back"]],
-  ["Чат", { selected: null, authed: false, authMode: "login" }, ["sidebar-toggle", "auth-open"]],
+  ["Чат", { selected: null, authed: false, selfId: null, authMode: "login" }, ["sidebar-toggle", "auth-open"]],
 ])("the header reads «%s» with the controls that fit (%#)", (title, state, actions) => {
   const { draw, all, texts } = mount();
   draw({});
@@ -93,11 +94,11 @@ test("the key strip and the tab bar follow the state, and go on a touch device",
   const { layout, draw, texts } = mount();
   draw({ page: "sessions" });
   expect(texts('.footer-tab[aria-selected="true"]')).toEqual(["Профиль"]);
-  draw({ authed: false });
+  draw({ authed: false, selfId: null });
   expect(texts('[data-key="F10"]')).toEqual(["F10зайти"]);
 
   vi.stubGlobal("matchMedia", () => ({ matches: true }));
-  draw({ authed: false });
+  draw({ authed: false, selfId: null });
   expect(texts(".hotkeys > *, .footer > *")).toEqual([]);
   expect(layout.footer.className).toContain("hidden");
 });

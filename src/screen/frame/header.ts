@@ -5,7 +5,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { type DrawnState, isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
@@ -132,7 +132,7 @@ function createHeader({ headerLeft, headerRight, hotkeys }: AppLayout) {
 const headers = new WeakMap<AppLayout, ReturnType<typeof createHeader>>();
 
 /** Brings the header in line with the state. Its controls only name an action; others listen for the clicks. */
-export function renderHeader(layout: AppLayout, state: AppState): void {
+export function renderHeader(layout: AppLayout, state: DrawnState): void {
   const draw = headers.get(layout) ?? createHeader(layout);
   headers.set(layout, draw);
   draw(state);

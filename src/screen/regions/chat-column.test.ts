@@ -4,6 +4,7 @@ import { buildElement } from "../../core/dom/build-element";
 import { setHidden } from "../../core/dom/reconcile";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppActions } from "../../core/model/app-actions";
+import { withoutInterruption } from "../../core/model/state/account/online";
 import { signedInState } from "../../testing/app-store";
 import { PEER_ID } from "../../testing/messages";
 import { createChatColumn } from "./chat-column";
@@ -22,6 +23,6 @@ test("a dialog in the chat's place takes the search's footer and results away to
     redraw() {},
   });
   const state = signedInState({ chatSearchOpen: true, modal: { kind: "invite_user", peer: PEER_ID } });
-  renderChatColumn(state, buildElement("div"), false);
+  renderChatColumn(withoutInterruption(state), buildElement("div"), false);
   expect(bars.filter((bar) => bar.hasChildNodes() || !bar.classList.contains("hidden"))).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { setChildren, setHidden } from "../../core/dom/reconcile";
 import { type AppLayout, setChatTopShown } from "../../core/layout/app-layout";
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState, PageName } from "../../core/model/app-state";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { getDrawnTarget } from "../../core/model/state/selected-chat";
 import { createMainPages } from "./main-pages";
 
@@ -42,7 +43,7 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
     }
   }
 
-  return function renderChatColumn(state: AppState, inlineDialog: HTMLElement | null, mobileUi: boolean): void {
+  return function renderChatColumn(state: DrawnState, inlineDialog: HTMLElement | null, mobileUi: boolean): void {
     const entered = state.page !== lastPage;
     lastPage = state.page;
     const dialogChanged = inlineDialog !== lastDialog;

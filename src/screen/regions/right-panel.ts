@@ -1,8 +1,8 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setHidden, setText } from "../../core/dom/reconcile";
 import type { AppActions } from "../../core/model/app-actions";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { targetKindLabel, withRightPanelTarget } from "../../core/model/state/right-panel";
 import { createChangeDetector } from "../../core/same-inputs";
 import { panelPageLoaders } from "./page-loaders";
@@ -55,7 +55,7 @@ export function createRightPanel({ rightCol, actions, redraw }: RightPanelOption
   const slots: Partial<Record<ChatKind, PageSlot>> = {};
   const showsAnother = createChangeDetector();
 
-  return function renderRightPanel(state: AppState, target: ChatTarget | null): void {
+  return function renderRightPanel(state: DrawnState, target: ChatTarget | null): void {
     const opened = showsAnother(target?.kind, target?.id);
     document.body.classList.toggle("has-right-col", target !== null);
     setHidden(rightCol, !target);

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { FriendEntry, GroupRecord } from "../../core/model/directory";
+import { withoutInterruption } from "../../core/model/state/account/online";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { incoming, SELF_ID } from "../../testing/messages";
@@ -36,7 +37,7 @@ function mount(state: Partial<AppState>, queries: string[] = [], userAgent = USE
     onSetSidebarQuery: vi.fn(),
     onToggleSidebarArchive: vi.fn(),
   };
-  const redraw = () => renderSidebar(store.get());
+  const redraw = () => renderSidebar(withoutInterruption(store.get()));
   const renderSidebar = createSidebarView({ layout, actions, redraw });
   store.subscribe(redraw);
   redraw();
@@ -239,8 +240,8 @@ test("the desktop header is usable while its list loads, and a late list does no
 
 test.each<[Partial<AppState>, string]>([
   [{}, "Аккаунт|Выход|"],
-  [{ authed: false }, "Аккаунт|Войти|"],
-  [{ authed: false, conn: "disconnected" }, ""],
+  [{ authed: false, selfId: null }, "Аккаунт|Войти|"],
+  [{ authed: false, selfId: null, conn: "disconnected" }, ""],
 ])("the phone's menu offers what the session allows: %o", async (state, account) => {
   const { lines, texts } = await mountLoaded({ ...state, mobileSidebarTab: "menu", page: "sessions" }, PHONE);
   expect(lines().join("|")).toBe(

@@ -2,9 +2,10 @@ import { oncePerFrame } from "../../core/async/next-frame";
 import { focusElement } from "../../core/dom/focus";
 import { setAttribute, setChildren } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
-import type { AppState, MobileSidebarTab, PageName } from "../../core/model/app-state";
+import type { MobileSidebarTab, PageName } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { isIosDevice } from "../../core/platform/device/device-traits";
 import { createChangeDetector } from "../../core/same-inputs";
 import { takeSidebarScrollReset } from "../../features/navigation/sidebar/scroll-reset";
@@ -94,7 +95,7 @@ export function createSidebarView({ layout, actions, redraw }: SidebarViewOption
     if (focused && focused !== document.activeElement) focusElement(focused);
   }
 
-  return function renderSidebar(state: AppState): void {
+  return function renderSidebar(state: DrawnState): void {
     const kind = detectSidebarLayout();
     const menuTarget = state.modal?.kind === "context_menu" ? state.modal.payload.target : null;
     const shown = [kind, modulesLoaded, menuTarget, normalizeSidebarQuery(state.sidebarQuery)];

@@ -21,9 +21,16 @@ export function canAskServer(state: AppState): boolean {
   return isSignedInAndConnected(state) || isResuming(state);
 }
 
+/** What the regions of the screen are drawn from: whoever had signed in still is. */
+export type DrawnState = AppState & ({ authed: true } | { selfId: null });
+
+function isUninterrupted(state: AppState): state is DrawnState {
+  return state.authed || !state.selfId;
+}
+
 /** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
-export function withoutInterruption(state: AppState): AppState {
-  return state.selfId && !state.authed ? { ...state, authed: true, conn: "connected" } : state;
+export function withoutInterruption(state: AppState): DrawnState {
+  return isUninterrupted(state) ? state : { ...state, authed: true, conn: "connected" };
 }
 
 /** Only for such a chat can a message wait until the other side comes online. */
