@@ -8,7 +8,7 @@ import type { AppActions } from "../../../core/model/app-actions";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import { createChangeDetector } from "../../../core/same-inputs";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
-import { badgeInputs, buildRowTail } from "./row-badges";
+import { buildRowTail } from "./row-badges";
 import type { RowView } from "./row-view";
 
 /** A message in the open chat counts as unread until the server has our receipt. Shown sooner, the count would flash. */
@@ -63,16 +63,17 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
 
   function draw(view: RowView): void {
     if (!viewChanged(...Object.values(view))) return;
+    const { title: name, titleClass, sub: secondLine, selected, online, ...badges } = view;
     shownUnread = view.unread;
     setAttribute(element, "class", rowClasses(view));
-    setAttribute(element, "aria-current", view.selected ? "true" : null);
-    if (view.online !== null) setAttribute(element, "data-online", view.online ? "1" : "0");
-    setAttribute(title, "class", `row-title ${view.titleClass}`);
-    setText(title, view.title);
+    setAttribute(element, "aria-current", selected ? "true" : null);
+    if (online !== null) setAttribute(element, "data-online", online ? "1" : "0");
+    setAttribute(title, "class", `row-title ${titleClass}`);
+    setText(title, name);
     setAttribute(sub, "class", classNames("row-sub", view.hasDraft && "row-sub-draft"));
-    setText(sub, view.sub ?? "");
-    setChildren(main, [title, view.sub !== null && sub]);
-    if (badgesChanged(...badgeInputs(view))) tail = buildRowTail(view);
+    setText(sub, secondLine ?? "");
+    setChildren(main, [title, secondLine !== null && sub]);
+    if (badgesChanged(...Object.values(badges))) tail = buildRowTail(badges);
     setChildren(element, [avatar, main, tail]);
   }
 

@@ -1,5 +1,5 @@
 import { buildElement } from "../../../core/dom/build-element";
-import type { RowView } from "./row-view";
+import type { RowBadges } from "./row-view";
 
 const MAX_SHOWN_COUNT = 99;
 
@@ -16,12 +16,8 @@ function wrap(className: string, parts: readonly (HTMLElement | false | null)[])
   return parts.some(Boolean) ? buildElement("span", { class: className }, parts) : null;
 }
 
-export function badgeInputs({ time, reactionEmoji, mention, unread, pinned, hasDraft, muted }: RowView): unknown[] {
-  return [time, reactionEmoji, mention, unread, pinned, hasDraft, muted];
-}
-
 /** The time and the badges at the row's end; null when there are none. */
-export function buildRowTail({ time, reactionEmoji, mention, unread, pinned, hasDraft, muted }: RowView) {
+export function buildRowTail({ time, reactionEmoji, mention, unread, pinned, hasDraft, muted }: RowBadges) {
   return wrap("row-tail", [
     wrap("row-tail-top", [time !== null && badge("row-time", time, `Время: ${time}`)]),
     wrap("row-tail-bottom", [

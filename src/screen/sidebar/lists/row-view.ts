@@ -27,6 +27,9 @@ export interface RowView extends SidebarRowPreview, SidebarRowFlags {
   selected: boolean;
 }
 
+/** The badges may show whatever the rest of the row leaves to them. */
+export type RowBadges = Omit<RowView, "title" | "titleClass" | "sub" | "selected" | "online">;
+
 export function targetOfItem({ kind, id }: ChatItem): ChatTarget {
   return { kind: kind === "contact" || kind === "stranger" ? "dm" : kind, id };
 }
