@@ -59,6 +59,13 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
     for (const element of [lines.element, chatHost]) linesObserver.observe(element);
   }
 
+  /**
+   * The first of these that applies:
+   * 1. the message that the reader is being taken to, which counts for one redraw;
+   * 2. while the chat is drawn, where the view stands;
+   * 3. where the reader was when a dialog or a page took the chat's place, until the chat is back or closed;
+   * 4. the end.
+   */
   function findReaderPlace({ key, msgs }: ChatView): ReaderPlace {
     const { drawn, windowRequest } = runtime;
     if (windowRequest?.key === key && windowRequest.index !== undefined) {

@@ -24,9 +24,13 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
 }
 
 /**
- * Pins the unread divider to its message, so that it stays while the read mark moves on. A preview, a stored
- * copy or the lines from before a drop may lack that message, and opening a chat already counts as reading it: until
- * the server has answered, nothing is pinned, and what had been read before the opening or the drop decides.
+ * Says where the unread divider stands. The first of these that applies decides:
+ * 1. Pinned: the divider stays at its message while the read mark moves on. This ends when the reader returns to the
+ *    bottom after having scrolled away from it, when the chat is left, and at a drop if all had been read by then.
+ * 2. Unanswered: from the opening of the chat, or a drop, until the server has answered. What had been read before that
+ *    decides, since opening a chat already counts as reading it. Nothing is pinned, since the message may not be here yet.
+ * 3. Watched: what arrives while the reader is at the end and looks on is no news, and gets no divider.
+ * 4. Otherwise the divider is pinned to the first message that is unread now.
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
@@ -49,7 +53,6 @@ export function createUnreadDividerPlacer(host: Element) {
 
     if (runtime.unreadPin?.key !== key) runtime.unreadPin = null;
     const pin = runtime.unreadPin;
-    // What arrives under the reader's eyes is no news that a divider would have to point out.
     const isWatched = !readBefore && atEnd && !view.covered && !isPageHidden();
     if (isWatched && !pin) return NO_DIVIDER;
 
