@@ -1,8 +1,7 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import { isChatSearchActive, selectedConversationKey } from "../../core/model/state/selected-chat";
 import { getHistorySync } from "../../persistence/history/history-sync";
 import { clampChatSearchPos, stepChatSearchPos } from "./search-hits";
 import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery } from "./search-panel";

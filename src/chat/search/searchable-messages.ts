@@ -4,7 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatSearchFilter } from "../../core/model/chat-view";
 import { type ChatMessage, EMPTY_MESSAGES, type FileAttachment, fileOf } from "../../core/model/message";
 import { findFriend } from "../../core/model/state/account/contacts";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { memoizeLast } from "../../core/same-inputs";
 import { audioSearchFlag } from "./search-query";
 

@@ -1,5 +1,5 @@
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { type HeldMessage, locateHeldMessage } from "./held-message";

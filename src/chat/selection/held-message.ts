@@ -2,7 +2,7 @@
 
 import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 
 export interface HeldMessage {
   key: string;

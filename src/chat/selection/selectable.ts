@@ -5,7 +5,7 @@ import {
   messageSelectionKey,
   serverMessageId,
 } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { outboxScheduleGraceMs } from "../../persistence/outbox/drain-plan";
 
 interface ResolvedChatSelection {

@@ -1,5 +1,4 @@
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
+import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../core/model/state/selected-chat";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";

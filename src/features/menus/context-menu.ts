@@ -7,8 +7,8 @@ import type {
 } from "../../core/model/dialogs/context-menu";
 import { findSameMessage } from "../../core/model/message";
 import { canAskServer, withoutInterruption } from "../../core/model/state/account/online";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { withDialog } from "../../core/model/state/dialogs";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { contactMenu, incomingRequestMenu, outgoingRequestMenu, roomMenu } from "./models/chat-menus";
 import { joinGroups, type MenuModel } from "./models/menu-model";

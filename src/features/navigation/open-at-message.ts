@@ -5,9 +5,8 @@ import type { PageName } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { withDialog } from "../../core/model/state/dialogs";
-import { getSelectedChatKey } from "../../core/model/state/selected-chat";
+import { getSelectedChatKey, selectedConversationKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { actionLocalId } from "../../persistence/messages/requests";
 

@@ -1,9 +1,10 @@
 import { detectFileKind } from "../../core/format/files/file-kind";
-import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { fileOf } from "../../core/model/message";
-import { asList, asRecord, asText } from "../../core/readers";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
+import { asList, asRecord } from "../../core/readers";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { historyResultKey } from "../../persistence/history/history-result";
 import { readWireMessage } from "../../realtime/handlers/messages/wire-message";
 import { listOwnCacheIds } from "../transfers/cached-copy";
 import { findTransfer, toFileMeta } from "../transfers/known-file";
@@ -36,9 +37,7 @@ export function prefetchHistoryMedia(result: GatewayMessage, options: HistoryPre
     return !hasThumb || mayComeInFull ? file.fileId : [];
   }
 
-  const room = asText(result.room);
-  const chatKey = room ? roomKey(room) : dmKey(asText(result.peer));
-  const limit = state.selected && conversationKey(state.selected) === chatKey ? OPEN_CHAT_FILES : OTHER_CHAT_FILES;
+  const limit = historyResultKey(result) === selectedConversationKey(state) ? OPEN_CHAT_FILES : OTHER_CHAT_FILES;
   for (const fileId of asList(result.rows).flatMap(missingFileOf).slice(0, limit)) {
     enqueueFileGet(fileId, { priority: "prefetch", silent: true });
   }

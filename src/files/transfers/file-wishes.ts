@@ -1,7 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
 import { viewedFileOf } from "../../core/model/state/dialogs";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { PendingFileViewer } from "../viewer/pending-viewer";

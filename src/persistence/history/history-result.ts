@@ -1,4 +1,4 @@
-import { historyResultKey } from "../../core/model/state/conversation-keys";
+import { dmKey, roomKey } from "../../core/model/chat-target";
 import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
 
 /** A `history_result` frame, with its rows still as they came. */
@@ -22,6 +22,14 @@ export interface HistoryResult {
 }
 
 const isGiven = (value: unknown) => value !== undefined && value !== null;
+
+/** The conversation that a page of history belongs to; empty when the frame names none. */
+export function historyResultKey(frame: UnknownRecord): string {
+  const room = asText(frame.room);
+  if (room) return roomKey(room);
+  const peer = asText(frame.peer);
+  return peer && dmKey(peer);
+}
 
 /** Null when the frame names no conversation. */
 export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {

@@ -1,6 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
-import { getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
+import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../core/model/state/selected-chat";
 
 /** Remembers that a chat is to be scrolled to its bottom, until it has been drawn or the user has opened another. */
 export function createPendingAutoScroll(scrollToBottom: (key: string) => void) {

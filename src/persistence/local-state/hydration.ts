@@ -4,7 +4,7 @@ import type { ByChat } from "../../core/model/chat-target";
 import type { OutboxMap } from "../../core/model/composer";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { withHistorySyncs } from "../history/history-sync";
 import { withMark } from "../messages/delivery-marks";

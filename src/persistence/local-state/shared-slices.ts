@@ -1,5 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
 import { withHiddenMessages } from "../messages/local-removal";

@@ -2,7 +2,7 @@ import { createKeyedTimers } from "../../core/async/keyed-timers";
 import type { FileTransfer } from "../../core/model/files";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { asPositiveInteger, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { findMessageIndexById } from "../messages/message-ids";

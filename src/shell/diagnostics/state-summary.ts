@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import type { TransferStatus } from "../../core/model/files";
-import { selectedConversationKey } from "../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
 
 export function summarizeAppState(state: AppState) {
   const { page, conn, authed, selected, modal, fileTransfers } = state;

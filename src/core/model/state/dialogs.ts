@@ -6,7 +6,7 @@
 import { hasSameFields } from "../../records";
 import type { AppState, AuthMode } from "../app-state";
 import type { ModalState } from "../dialogs/modal-state";
-import { selectedConversationKey } from "./conversation-keys";
+import { selectedConversationKey } from "./selected-chat";
 
 /** What becomes of an open dialog when another comes to the front, or when the user goes to another chat or page. */
 const FATES: Record<ModalState["kind"], "closes" | "waits" | "stays"> = {

@@ -1,30 +1,39 @@
+// A page or a dialog can lie over the selected chat, so whether it counts as open depends on what is asked for.
+
 import type { AppState } from "../app-state";
 import { type ChatTarget, conversationKey } from "../chat-target";
+import type { ModalState } from "../dialogs/modal-state";
 
 export function isMainPageWithoutModal(state: AppState): boolean {
   return state.page === "main" && state.modal === null;
 }
 
-/** The open chat counts only while the user can see it: on the main page, with no dialog over it. */
+function selectedBeneath({ page, modal, selected }: AppState, allowed: ModalState["kind"][]): ChatTarget | null {
+  return page === "main" && (!modal || allowed.includes(modal.kind)) ? selected : null;
+}
+
+/** For what the user does in the chat: nothing may cover it. */
 export function getSelectedTarget(state: AppState): ChatTarget | null {
-  return isMainPageWithoutModal(state) ? state.selected : null;
+  return selectedBeneath(state, []);
 }
 
-/** Like `getSelectedTarget`, but a context menu does not hide the chat. */
+/** For what the user sees of the chat, such as the messages that count as read. */
 export function getSelectedTargetAllowingMenu(state: AppState): ChatTarget | null {
-  const covered = state.modal !== null && state.modal.kind !== "context_menu";
-  return state.page === "main" && !covered ? state.selected : null;
+  return selectedBeneath(state, ["context_menu"]);
 }
 
-/** The chat on the page, seen or not: a context menu and the viewer lie over it, any other dialog takes its place. */
+/** For drawing the chat, which also stays on the page beneath the viewer. */
 export function getDrawnTarget(state: AppState): ChatTarget | null {
-  return state.modal?.kind === "file_viewer" && state.page === "main"
-    ? state.selected
-    : getSelectedTargetAllowingMenu(state);
+  return selectedBeneath(state, ["context_menu", "file_viewer"]);
 }
 
 function keyOf(target: ChatTarget | null): string {
   return target ? conversationKey(target) : "";
+}
+
+/** For the data of the chat, such as its draft and its history: it does not matter what covers it. */
+export function selectedConversationKey({ selected }: AppState): string {
+  return keyOf(selected);
 }
 
 export function getSelectedChatKey(state: AppState): string {

@@ -5,9 +5,8 @@ import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/m
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { findLengthProblem } from "../../../core/model/message";
 import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
-import { getSelectedTarget } from "../../../core/model/state/selected-chat";
+import { getSelectedTarget, selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger } from "../../../core/readers";
 import { withoutEntry } from "../../../core/records";

@@ -1,5 +1,5 @@
 import type { MenuMessage } from "../../../core/model/dialogs/context-menu";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import type { DeviceActions, MenuServices, SendActions } from "./menu-services";
 import { type JumpServices, jumpToMessage } from "./message/jump-to-message";
 import { type QuoteServices, quoteIntoComposer } from "./message/quote";

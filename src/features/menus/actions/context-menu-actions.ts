@@ -3,7 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuPayload, MenuMessage } from "../../../core/model/dialogs/context-menu";
 import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import { findSameMessage } from "../../../core/model/message";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { chatActions } from "./chat-actions";
 import { helperActions, sendActions } from "./composer-actions";
 import { contactActions } from "./contact-actions";

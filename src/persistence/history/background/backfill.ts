@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { DAY_MS, MINUTE_MS } from "../../../core/units";

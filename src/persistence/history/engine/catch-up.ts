@@ -1,5 +1,5 @@
 import { createKeyedTimers } from "../../../core/async/keyed-timers";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import type { HistoryResult } from "../history-result";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";

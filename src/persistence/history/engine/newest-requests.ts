@@ -1,7 +1,7 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
 import { isSignedInAndConnected } from "../../../core/model/state/account/online";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import type { HistoryCacheMeta } from "../../message-cache/cache-meta";

@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { asFlag, type UnknownRecord } from "../../../core/readers";
 import { withEntry } from "../../../core/records";
 import { updateChats } from "../../../persistence/history/chat-slices";

@@ -1,4 +1,4 @@
-import { selectedConversationKey } from "../../../core/model/state/conversation-keys";
+import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { copyBySelection, writeToClipboard } from "../../../core/platform/clipboard";
 import { createObjectUrl, releaseObjectUrl } from "../../../core/platform/object-urls";
 import type { Store } from "../../../core/store";
