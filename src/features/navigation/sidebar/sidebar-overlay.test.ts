@@ -33,6 +33,7 @@ test("a phone's sidebar stays open while nothing is behind it, and a wide screen
   phone.overlay.setMobileSidebarOpen(true);
   phone.overlay.closeMobileSidebar();
   expect(phone.overlay.isMobileSidebarOpen()).toBe(true);
+  expect(phone.layout.navOverlay.classList.contains("hidden")).toBe(true);
 
   const wide = setUp([LAPTOP]);
   wide.overlay.setMobileSidebarOpen(true);

@@ -65,7 +65,10 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
   }
 
   function syncNavOverlay(): void {
-    const hidden = !isMobileSidebarOpen() && !isFloatingSidebarOpen() && !isRightPanelOverlaid();
+    const { selected, page } = store.get();
+    // With no chat open, the list lies over nothing that could be dimmed.
+    const hasDrawerOverContent = (isMobileSidebarOpen() || isFloatingSidebarOpen()) && (selected || page !== "main");
+    const hidden = !hasDrawerOverContent && !isRightPanelOverlaid();
     setHidden(navOverlay, hidden);
     setAttribute(navOverlay, "aria-hidden", String(hidden));
   }
