@@ -17,15 +17,20 @@ export interface ServerResultClass {
   obstacle: Obstacle | null;
 }
 
-/** The way past each obstacle, for one row or for all the selected ones. */
+/** What can be done about each obstacle, for one row or for all the selected ones. `primary` leads past it. */
 export const SERVER_REQUESTS = [
-  { obstacle: "stranger", label: "Запросить контакт", action: "onAuthRequest" },
-  { obstacle: "pendingIn", label: "Принять", action: "onAuthAccept" },
-  { obstacle: "pendingIn", label: "Отклонить", action: "onAuthDecline" },
-  { obstacle: "pendingOut", label: "Отменить запрос", action: "onAuthCancel" },
-  { obstacle: "closedGroup", label: "Запросить вступление", action: "onGroupJoin" },
-  { obstacle: "openBoard", label: "Вступить", action: "onBoardJoin" },
-] as const satisfies readonly { obstacle: Obstacle; label: string; action: keyof SearchPageOptions }[];
+  { obstacle: "stranger", label: "Запросить контакт", action: "onAuthRequest", primary: true },
+  { obstacle: "pendingIn", label: "Принять", action: "onAuthAccept", primary: true },
+  { obstacle: "pendingIn", label: "Отклонить", action: "onAuthDecline", primary: false },
+  { obstacle: "pendingOut", label: "Отменить запрос", action: "onAuthCancel", primary: false },
+  { obstacle: "closedGroup", label: "Запросить вступление", action: "onGroupJoin", primary: true },
+  { obstacle: "openBoard", label: "Вступить", action: "onBoardJoin", primary: true },
+] as const satisfies readonly {
+  obstacle: Obstacle;
+  label: string;
+  action: keyof SearchPageOptions;
+  primary: boolean;
+}[];
 
 function serverResultTarget({ id, board, group }: UserSearchResult): ChatTarget {
   if (board) return { kind: "board", id };

@@ -1,5 +1,5 @@
 import { renderAvatar } from "../../../chat/avatar";
-import { buildElement } from "../../../core/dom/build-element";
+import { buildElement, classNames } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { createElementCache, setDisabled } from "../../../core/dom/reconcile";
 import { joinDetails } from "../../../core/format/details";
@@ -43,8 +43,9 @@ export function createServerSection(options: SearchPageOptions, onHitClick: (hit
   function renderServerSearchRow(hit: ServerResultClass): ResultRow {
     const { item, row } = buildResultRow("row", buildRowContent(hit), () => onHitClick(hit));
     const access = describeAccess(hit);
-    const buttons = SERVER_REQUESTS.filter(({ obstacle }) => obstacle === hit.obstacle).map(({ label, action }) =>
-      buildButton("btn btn-small", label, () => options[action](hit.target.id)),
+    const buttons = SERVER_REQUESTS.filter(({ obstacle }) => obstacle === hit.obstacle).map(
+      ({ label, action, primary }) =>
+        buildButton(classNames("btn btn-small", primary && "btn-primary"), label, () => options[action](hit.target.id)),
     );
     if (access) item.append(buildNote(access));
     if (buttons.length > 0) item.append(buildElement("div", { class: "page-actions" }, buttons));
