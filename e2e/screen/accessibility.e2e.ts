@@ -47,3 +47,20 @@ test("a phone's list, chat, viewer and emoji picker have no serious accessibilit
     await check(`emoji: ${word}`);
   }
 });
+
+test("forced colours leave the icons, the delivery marks and the open chat's row to be seen", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna, { forcedColors: "active" });
+  await openChat(page, boris);
+  const ground = await page.locator("body").evaluate((body) => getComputedStyle(body).backgroundColor);
+  const colorOf = (selector: string, pseudo?: string) =>
+    page.locator(selector).evaluate((mark, part) => getComputedStyle(mark, part).backgroundColor, pseudo);
+  expect(await colorOf(".nav-toggle", "::before")).not.toBe(ground);
+  expect(await colorOf(".msg-status")).not.toBe(ground);
+  await expect(page.locator(".row-sel")).toHaveCSS("outline-style", "solid");
+});
