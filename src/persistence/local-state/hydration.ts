@@ -11,6 +11,7 @@ import { withMark } from "../messages/delivery-marks";
 import { isCalledOff, withHiddenMessages } from "../messages/local-removal";
 import { mergeConversations } from "../messages/merge-messages";
 import { withStoredRequests } from "../messages/requests";
+import { markWithoutId } from "../outbox/message-stage";
 import { findLine, updateOwnLines, withRestoredLines } from "../outbox/outbox-lines";
 import { groupByChat, listOutbox } from "../outbox/outbox-records";
 import { loadHistoryCacheForUser } from "../snapshot/snapshot-store";
@@ -107,10 +108,6 @@ function withHistory(state: AppState, userId: string, shared: SharedSlices): App
   return withStoredRequests(withHiddenMessages(restored, shared.hiddenMessages.load(userId)));
 }
 
-function isWaitingText({ id, status, attachment }: ChatMessage): boolean {
-  return !id && !attachment && (status === "sending" || status === "queued");
-}
-
 /**
  * The snapshot of the chats and the outbox are written at different moments. So a stored line may lack its entry, and
  * an entry its line.
@@ -119,15 +116,12 @@ function withOutbox(state: AppState, stored: OutboxMap): AppState {
   const items = uniqueBy([...listOutbox(stored), ...listOutbox(state.outbox)], ({ localId }) => localId);
   const outbox = groupByChat(items.filter((item) => !findLine(state, item)?.id && !isCalledOff(state, item)));
 
+  const isWithoutId = ({ id, attachment }: ChatMessage) => !id && !attachment;
   const marked = Object.keys(state.conversations).reduce(
     (next, key) =>
-      updateOwnLines(next, key, isWaitingText, (line) => {
-        const entry = outbox[key]?.find(({ localId }) => localId === line.localId);
-        // Without an outbox entry nothing will send this message, so it counts as failed. If the server has it after
-        // all, the chat's history will mark the line as sent.
-        if (!entry) return withMark(line, "error");
-        return withMark(line, entry.status === "sending" ? "sending" : "queued");
-      }),
+      updateOwnLines(next, key, isWithoutId, (line) =>
+        withMark(line, markWithoutId(outbox[key]?.find(({ localId }) => localId === line.localId))),
+      ),
     state,
   );
   return applyOutboxFromSource(withRestoredLines(marked, outbox), outbox, FROM_DEVICE);

@@ -6,6 +6,7 @@ import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
 import { isCalledOff, withHiddenMessage } from "../messages/local-removal";
 import { maxMessageId } from "../messages/message-ids";
+import { isToBeWritten } from "./message-stage";
 import {
   type Answer,
   findEntry,
@@ -40,7 +41,7 @@ interface DeliveryOptions {
 }
 
 /**
- * Decides what has become of every message that was written to the socket, by whichever tab. The states
+ * Decides what has become of every message that was written to the socket, by whichever tab. The stages
  * of a message, and what leads from one to the next, are told in docs/delivery.md.
  */
 export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
@@ -103,7 +104,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     if (!own) siblingSends.onMessageWritten(chatKey);
     savers.adoptOutbox();
     const tag = { localId, chatKey };
-    if (findEntry(store.get(), tag)?.status === "queued") store.set((state) => markWritten(state, tag, Date.now()));
+    if (isToBeWritten(findEntry(store.get(), tag))) store.set((state) => markWritten(state, tag, Date.now()));
   }
 
   /** A tab that joins is told what is on the socket already. */

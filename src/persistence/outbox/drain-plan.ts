@@ -1,5 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
+import { isToBeWritten } from "./message-stage";
 import { isOnHold, type OutboxItem } from "./outbox-records";
 
 /** A message due within this much counts as due now. */
@@ -23,14 +24,9 @@ const earlier = (time: number | null, other: number) => Math.min(time ?? other, 
 const dueAt = ({ scheduleAt, ts }: OutboxEntry) => scheduleAt ?? ts * 1000;
 const byDueTime = (a: OutboxEntry, b: OutboxEntry) => dueAt(a) - dueAt(b);
 
-/** An entry that is "sending" goes again only once a lost connection has made it "queued". */
-function isWaiting({ status = "queued" }: OutboxEntry): boolean {
-  return status === "queued";
-}
-
 /** Whether a new message must join the queue so as not to overtake an earlier one. */
 export function hasBacklog(state: AppState, chatKey: string): boolean {
-  return (state.outbox[chatKey] ?? []).some((entry) => isWaiting(entry) && !isOnHold(entry));
+  return (state.outbox[chatKey] ?? []).some((entry) => isToBeWritten(entry) && !isOnHold(entry));
 }
 
 function blockerOf({ authed, selfId, conn, netLeader }: AppState): OutboxDrainPlan["blocked"] {
@@ -46,7 +42,7 @@ export function planOutboxDrain(state: AppState, nowMs: number): OutboxDrainPlan
   for (const [chatKey, entries] of Object.entries(state.outbox)) {
     // An entry that must wait out its spacing holds up the later ones of its chat.
     let heldUp = false;
-    for (const entry of entries.filter(isWaiting).sort(byDueTime)) {
+    for (const entry of entries.filter(isToBeWritten).sort(byDueTime)) {
       const { scheduleAt = 0, lastAttemptAt = 0 } = entry;
       if (scheduleAt > nowMs + outboxScheduleGraceMs) {
         plan.nextScheduleAt = earlier(plan.nextScheduleAt, scheduleAt);

@@ -8,6 +8,7 @@ import { markOnServer } from "../messages/delivery-marks";
 import { applyFileTransfersLocal } from "../stores/delivery-state";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { isLineOfUpload } from "../stores/lasting-transfers";
+import { stageOf } from "./message-stage";
 import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
@@ -63,14 +64,14 @@ function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly Ch
 function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string | undefined {
   const entries = state.outbox[chatKey] ?? [];
   const alike = entries.filter((entry) => isCopyOf(entry, row));
-  const entry = alike.find(({ status }) => status === "sending") ?? alike[0];
-  // A line without an outbox entry counts as failed. But the message may have arrived: its answer went to another
-  // message, or came when the page had already been saved for the last time.
-  const lacksEntry = ({ localId }: ChatMessage) => entries.every((other) => other.localId !== localId);
-  const isGivenUp = (line: ChatMessage) =>
-    !line.id && !line.attachment && line.text === row.text && row.ts >= line.ts - CLOCK_SLACK_SECONDS;
+  const entry = alike.find((other) => stageOf(other) === "written") ?? alike[0];
+  // A failed message may have arrived all the same: its answer went to another message, or came when the page had
+  // already been saved for the last time.
+  const entryOf = ({ localId }: ChatMessage) => entries.find((other) => other.localId === localId);
+  const isFailed = (line: ChatMessage) => !line.attachment && stageOf(entryOf(line), line) === "failed";
+  const isAlike = ({ text, ts }: ChatMessage) => text === row.text && row.ts >= ts - CLOCK_SLACK_SECONDS;
   const lines = state.conversations[chatKey] ?? [];
-  return (entry ?? lines.find((line) => line.localId && isGivenUp(line) && lacksEntry(line)))?.localId;
+  return (entry ?? lines.find((line) => line.localId && isAlike(line) && isFailed(line)))?.localId;
 }
 
 /**
@@ -145,7 +146,7 @@ export function settleRows(before: AppState, chatKey: string, rows: readonly Cha
  * In the second case it is given to the waiting message, which would otherwise be sent again.
  */
 export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const isOnSocket = state.outbox[chatKey]?.some(({ status, text }) => status === "sending" && text === row.text);
+  const isOnSocket = state.outbox[chatKey]?.some((entry) => stageOf(entry) === "written" && entry.text === row.text);
   return isOnSocket ? state : settleRow(state, chatKey, row);
 }
 
@@ -157,7 +158,7 @@ export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage
 export function settleLateEntries(state: AppState, items: readonly OutboxItem[]): AppState {
   return items.reduce((current, item) => {
     const isRow = (line: ChatMessage) => isOwnText(line) && !line.localId && line.ts >= item.ts && isCopyOf(item, line);
-    const row = item.status !== "sending" && current.conversations[item.chatKey]?.find(isRow);
+    const row = stageOf(item) !== "written" && current.conversations[item.chatKey]?.find(isRow);
     return row ? settle(current, item, { id: row.id, status: row.status ?? markOnServer(row.room) }) : current;
   }, state);
 }

@@ -12,6 +12,7 @@ import { maxMessageId } from "../messages/message-ids";
 import { needsOutboxReconcile } from "../stores/delivery-guards";
 import type { Delivery } from "./delivery";
 import { FOLLOWER_POLL_MS, planOutboxDrain } from "./drain-plan";
+import { stageOf } from "./message-stage";
 import { findLine, markWritten, refsOf, SENDING_STATUS, withHold } from "./outbox-lines";
 import { hasPendingOutbox, listOutbox, type OutboxItem } from "./outbox-records";
 import { requestOutboxFromServiceWorker, setServiceWorkerOutboxUser } from "./worker-copy";
@@ -45,9 +46,9 @@ export function sendFrameOf({ to = "", room, text, silent }: OutboxEntry, line?:
  * whether the message has arrived already. And in a direct chat the server also reports on old messages, when the peer
  * comes online. Only if their ids are known can such a report be told from the answer to this message.
  */
-function needsHistory(state: AppState, { chatKey, attempts, to }: OutboxItem): boolean {
-  const { source, reconcilePending } = getHistorySync(state, chatKey);
-  return Boolean(attempts || (to && (source !== "server" || reconcilePending)));
+function needsHistory(state: AppState, item: OutboxItem): boolean {
+  const { source, reconcilePending } = getHistorySync(state, item.chatKey);
+  return stageOf(item) === "in doubt" || Boolean(item.to && (source !== "server" || reconcilePending));
 }
 
 /** Sends what waits in the outbox, again if need be. */
@@ -60,7 +61,8 @@ export function createOutboxFeature(options: OutboxOptions) {
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
   let mergingUserId: string | null = null;
 
-  const isInDoubt = (chatKey: string) => store.get().outbox[chatKey]?.some(({ attempts }) => attempts);
+  /** Whether the history may hold a message of this chat that is not known to have arrived. */
+  const mayHoldMore = (chatKey: string) => store.get().outbox[chatKey]?.some((entry) => stageOf(entry) !== "waiting");
 
   /**
    * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. While it is in doubt, two
@@ -71,11 +73,11 @@ export function createOutboxFeature(options: OutboxOptions) {
   async function lookAtHistory(chatKey: string): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
-    for (let looks = 1; answers < 2 && looks < MAX_LOOKS && isInDoubt(chatKey); looks++)
+    for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++)
       answers += Number(await catchUp(chatKey));
     if (answers === 0 || !lastHeldId) return;
     const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
-    if (leavesGap && isInDoubt(chatKey)) await catchUp(chatKey, lastHeldId);
+    if (leavesGap && mayHoldMore(chatKey)) await catchUp(chatKey, lastHeldId);
   }
 
   function isClearedToSend(item: OutboxItem): boolean {

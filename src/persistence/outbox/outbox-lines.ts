@@ -7,6 +7,7 @@ import { withMark } from "../messages/delivery-marks";
 import { replaceInOrder } from "../messages/merge-messages";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
+import { asWritten, isToBeWritten, markWithoutId, stageOf, withoutSocket } from "./message-stage";
 import { groupByChat, isOnHold, listOutbox, removeOutboxEntry, updateOutboxEntry } from "./outbox-records";
 
 export const SENDING_STATUS = "Отправляем сообщения из очереди…";
@@ -43,8 +44,8 @@ export function findLine(state: AppState, { chatKey, localId }: SendTag): ChatMe
  */
 export function hasOvertaken(state: AppState, tag: SendTag): boolean {
   const ts = findEntry(state, tag)?.ts ?? Number.POSITIVE_INFINITY;
-  const isInDoubt = (entry: OutboxEntry) => entry.status === "queued" && entry.attempts && !isOnHold(entry);
-  return Boolean(state.outbox[tag.chatKey]?.some((entry) => entry.ts < ts && isInDoubt(entry)));
+  const older = (state.outbox[tag.chatKey] ?? []).filter((entry) => entry.ts < ts && !isOnHold(entry));
+  return older.some((entry) => stageOf(entry) === "in doubt");
 }
 
 /** Touches the line only while the server has not accepted it. */
@@ -64,12 +65,7 @@ function updateEntry(state: AppState, tag: SendTag, update: (entry: OutboxEntry)
 export function markWritten(state: AppState, tag: SendTag, lastAttemptAt: number): AppState {
   const sentAt = findEntry(state, tag)?.attempts ? {} : { ts: lastAttemptAt / 1000 };
   const marked = updateWaitingLine(state, tag, (line) => withMark({ ...line, ...sentAt }, "sending"));
-  return updateEntry(marked, tag, (entry) => ({
-    ...entry,
-    status: "sending",
-    attempts: (entry.attempts ?? 0) + 1,
-    lastAttemptAt,
-  }));
+  return updateEntry(marked, tag, (entry) => asWritten(entry, lastAttemptAt));
 }
 
 /** Takes back an attempt that never reached the socket. A message without an entry cannot be tried again. */
@@ -94,13 +90,11 @@ function withoutOutboxEntry(state: AppState, { chatKey, localId }: SendTag): App
 /** After a lost connection no answers come any more, so the unanswered messages wait for the next sign-in. */
 export function requeueSendingOnDisconnect(state: AppState): AppState {
   const items = listOutbox(state.outbox);
-  if (!state.selfId || items.every(({ status }) => status !== "sending")) return state;
-  const requeued = items.map((item) => (item.status === "sending" ? { ...item, status: "queued" as const } : item));
-  const unsent = requeued.filter(({ status }) => status !== "sent");
-  return unsent.reduce((next, item) => markWaitingLine(next, item, "queued"), {
-    ...state,
-    outbox: groupByChat(requeued),
-  });
+  if (!state.selfId || items.every((item) => stageOf(item) !== "written")) return state;
+  const requeued = items.map(withoutSocket);
+  return requeued
+    .filter(isToBeWritten)
+    .reduce((next, item) => markWaitingLine(next, item, "queued"), { ...state, outbox: groupByChat(requeued) });
 }
 
 export type Answer = Pick<ChatMessage, "id"> & { status: MessageStatus; ts?: number };
@@ -130,7 +124,7 @@ function applyAnswer(state: AppState, tag: SendTag, answer: Answer): AppState {
 /** Clears "sending the queued messages" from the status line when none is left to send, apart from those on hold. */
 function withoutFinishedStatus(state: AppState): AppState {
   if (state.status !== SENDING_STATUS) return state;
-  const isSending = listOutbox(state.outbox).some((entry) => entry.status !== "sent" && !isOnHold(entry));
+  const isSending = listOutbox(state.outbox).some((entry) => stageOf(entry) !== "accepted" && !isOnHold(entry));
   return isSending ? state : { ...state, status: "" };
 }
 
@@ -158,7 +152,7 @@ export function lineOfEntry(entry: OutboxEntry, from: string): ChatMessage {
     ts,
     from,
     text,
-    status: entry.status === "sending" ? "sending" : "queued",
+    status: markWithoutId(entry),
     ...(room ? { room } : { to }),
     ...(whenOnline && { whenOnline }),
     ...(scheduleAt && { scheduleAt }),

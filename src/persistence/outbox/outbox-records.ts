@@ -16,6 +16,7 @@ import {
 } from "../../core/readers";
 import { withEntry } from "../../core/records";
 import { isConversationKey, readChatMap } from "../stores/stored-keys";
+import { stageOf } from "./message-stage";
 
 const OUTBOX_MAX_CHATS = 80;
 const OUTBOX_MAX_PER_CHAT = 60;
@@ -108,7 +109,7 @@ function hasEntry(outbox: OutboxMap, matches: (entry: OutboxEntry) => boolean): 
 }
 
 export function hasPendingOutbox(outbox: OutboxMap): boolean {
-  return hasEntry(outbox, (entry) => entry.status !== "sent");
+  return hasEntry(outbox, (entry) => stageOf(entry) !== "accepted");
 }
 
 export function hasWhenOnlineOutbox(outbox: OutboxMap): boolean {

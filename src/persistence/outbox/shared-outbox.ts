@@ -10,6 +10,7 @@ import { applyOutboxLocal } from "../stores/delivery-state";
 import { mergeEdits } from "../stores/merge-edits";
 import type { Delivery } from "./delivery";
 import { settleLateEntries } from "./match-rows";
+import { stageOf, withoutSocket } from "./message-stage";
 import {
   findEntry,
   findLine,
@@ -49,7 +50,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
 
   /** The stored status "sending" may date from a socket that is long closed, so this tab judges by its own record. */
   function withLiveStatus<Entry extends OutboxEntry>(entry: Entry): Entry {
-    if (entry.status === "sent") return entry;
+    if (stageOf(entry) === "accepted") return entry;
     return { ...entry, status: delivery.isUnanswered(entry.localId) ? "sending" : "queued" };
   }
 
@@ -157,10 +158,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
    */
   function forWorker(): OutboxMap {
     const { outbox } = store.get();
-    if (!isRefused) return outbox;
-    const requeued = (item: OutboxItem): OutboxItem =>
-      item.status === "sending" ? { ...item, status: "queued" } : item;
-    return groupByChat(listOutbox(outbox).map(requeued));
+    return isRefused ? groupByChat(listOutbox(outbox).map(withoutSocket)) : outbox;
   }
 
   return { load, adopt, save, forWorker, unshared: () => groupByChat(isRefused ? listUnstored() : []) };

@@ -5,7 +5,8 @@ import { registerOutboxSync } from "../../core/platform/service-worker/backgroun
 import { getServiceWorkerController, postToWorker } from "../../core/platform/service-worker/controller";
 import type { MessageToWorker } from "../../core/platform/service-worker/protocol";
 import { asRecord, asText, isRecord, type UnknownRecord } from "../../core/readers";
-import { normalizeOutbox } from "./outbox-records";
+import { stageOf } from "./message-stage";
+import { hasPendingOutbox, normalizeOutbox } from "./outbox-records";
 
 const OUTBOX_WORKER_REPLY_TIMEOUT_MS = 900;
 
@@ -42,7 +43,7 @@ export function getServiceWorkerOutboxUser(): string | null {
 /** Messages that are on the connection already must not be sent a second time. */
 function toWorkerForm(outbox: OutboxMap): OutboxMap {
   const chats = Object.entries(normalizeOutbox(outbox)).flatMap(([key, entries]) => {
-    const waiting = entries.filter(({ status }) => status !== "sending");
+    const waiting = entries.filter((entry) => stageOf(entry) !== "written");
     return waiting.length > 0 ? [[key, waiting] as const] : [];
   });
   return Object.fromEntries(chats);
@@ -55,7 +56,7 @@ function failureText(error: unknown): string | null {
 export async function syncOutboxToServiceWorker(user: string, outbox: OutboxMap): Promise<OutboxWorkerSyncResult> {
   const userId = user.trim();
   const copy = toWorkerForm(outbox);
-  const pending = Object.values(copy).some((entries) => entries.some(({ status }) => status !== "sent"));
+  const pending = hasPendingOutbox(copy);
   const unsynced = { ok: false, pending, registered: false };
   if (!userId) return { ...unsynced, status: "skipped_no_user" };
   const worker = await getServiceWorkerController();

@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import { isCalledOff } from "../messages/local-removal";
 import { applyOutboxFromSource } from "../stores/delivery-state";
 import { settleLateEntries } from "./match-rows";
+import { withoutSocket } from "./message-stage";
 import { findEntry, findLine, withRestoredLines } from "./outbox-lines";
 import { groupByChat, listOutbox, normalizeOutbox, type OutboxItem } from "./outbox-records";
 import { syncOutboxToServiceWorker } from "./worker-copy";
@@ -15,9 +16,7 @@ export function mergeWorkerOutbox(state: AppState, copy: unknown, wasKnown: (loc
   const held = listOutbox(state.outbox);
   const isLost = (item: OutboxItem) =>
     !wasKnown(item.localId) && !findEntry(state, item) && !findLine(state, item) && !isCalledOff(state, item);
-  const added = listOutbox(normalizeOutbox(copy))
-    .filter(isLost)
-    .map((item): OutboxItem => ({ ...item, status: item.status === "sent" ? "sent" : "queued" }));
+  const added = listOutbox(normalizeOutbox(copy)).filter(isLost).map(withoutSocket);
 
   const withLines = withRestoredLines(state, groupByChat(added));
   const merged = applyOutboxFromSource(withLines, groupByChat([...held, ...added]), { source: "cache" });

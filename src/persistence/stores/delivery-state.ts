@@ -6,6 +6,7 @@ import type { ChatMessage } from "../../core/model/message";
 import { type SourceOptions, stampFromSource, stampLocalChange } from "../../core/model/state/sync-stamps";
 import type { DeliverySync, SyncStatus } from "../../core/model/sync-status";
 import { withEntry } from "../../core/records";
+import { isToBeWritten } from "../outbox/message-stage";
 import { normalizeOutbox } from "../outbox/outbox-records";
 import { keepNewestDrafts, normalizeDrafts } from "./drafts";
 import { normalizeRuntimeTransfers } from "./file-transfers";
@@ -34,9 +35,7 @@ function createSliceReducers<Value>(
 function failDroppedLines(conversations: ByChat<ChatMessage[]>, wanted: OutboxMap, kept: OutboxMap) {
   let result = conversations;
   for (const [key, entries] of Object.entries(wanted)) {
-    const dropped = new Set<string | undefined>(
-      entries.filter(({ status = "queued" }) => status === "queued").map((entry) => entry.localId),
-    );
+    const dropped = new Set<string | undefined>(entries.filter(isToBeWritten).map(({ localId }) => localId));
     for (const entry of kept[key] ?? []) dropped.delete(entry.localId);
     if (dropped.size === 0) continue;
     const fail = (line: ChatMessage): ChatMessage =>

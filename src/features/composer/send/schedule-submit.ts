@@ -9,6 +9,7 @@ import { findFriend } from "../../../core/model/state/account/contacts";
 import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
+import { stageOf } from "../../../persistence/outbox/message-stage";
 import { findEntry } from "../../../persistence/outbox/outbox-lines";
 import { updateOutboxEntry } from "../../../persistence/outbox/outbox-records";
 import { applyOutboxLocal } from "../../../persistence/stores/delivery-state";
@@ -71,7 +72,7 @@ export function createScheduleSubmitFeature({
   function reschedule(message: WaitingMessage, scheduleAt: number): void {
     const entry = findEntry(store.get(), { chatKey: message.key, localId: message.localId });
     // Its old time has come while the dialog was open.
-    if (!entry || entry.status === "sending") {
+    if (!entry || stageOf(entry) === "written") {
       closeModal();
       showToast(NOT_IN_OUTBOX, { kind: "warn" });
       return;

@@ -14,6 +14,7 @@ import type { Store } from "../../../core/store";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { newLocalId } from "../../../persistence/messages/message-ids";
 import { hasBacklog } from "../../../persistence/outbox/drain-plan";
+import { asWritten } from "../../../persistence/outbox/message-stage";
 import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
 import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry, isOnHold } from "../../../persistence/outbox/outbox-records";
@@ -64,9 +65,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       !mustWait &&
       isSignedInAndConnected(before) &&
       send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
-    const entry: OutboxEntry = written
-      ? { ...waiting, status: "sending", attempts: 1, lastAttemptAt: Date.now() }
-      : waiting;
+    const entry = written ? asWritten(waiting, Date.now()) : waiting;
 
     dependencies.markChatAutoScroll(chatKey, false);
     store.set((state) => ({
