@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChatToWrite } from "../support/chat";
+import { composer, openChatToWrite, sendButton } from "../support/chat";
 import { fileRow, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -53,6 +53,33 @@ test("a draft written in one tab shows in the other, which leaves the chat witho
   await expect(composer(first)).toHaveValue("Буду в шесть");
   await composer(first).press("Enter");
   await expect(composer(second)).toHaveValue("");
+});
+
+test("what is written in one tab outlasts a file dialog and a scheduled message in the other", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+
+  await composer(first).fill("Вот план");
+  await expect(composer(second)).toHaveValue("Вот план");
+  const picker = first.waitForEvent("filechooser");
+  await first.getByRole("button", { name: "Прикрепить файл" }).click();
+  await (await picker).setFiles({ name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") });
+  await expect(composer(second)).toHaveValue("");
+  await composer(second).fill("Буду в шесть");
+  await expect(composer(first)).toHaveValue("Буду в шесть");
+  await first.getByRole("button", { name: "Отмена" }).click();
+  for (const tab of [first, second]) await expect(composer(tab)).toHaveValue("Вот план\nБуду в шесть");
+
+  await chooseFromMenu(sendButton(first), "composer_send_schedule");
+  await composer(second).fill("И захвати ключи");
+  await expect(composer(first)).toHaveValue("И захвати ключи");
+  await first.getByRole("button", { name: "Запланировать" }).click();
+  await expect(bubble(first, "Буду в шесть")).toBeVisible();
+  for (const tab of [first, second]) await expect(composer(tab)).toHaveValue("И захвати ключи");
 });
 
 test("a message deleted only here is gone in every tab, also after a reload", async ({ anna, boris, seed, openAs }) => {

@@ -55,8 +55,12 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     }));
   }
 
+  /** Another tab may have written to the chat meanwhile. */
   function returnComposerText({ restoreInput, target }: FileSendModal): void {
-    if (restoreInput) writeDraft(conversationKey(target), restoreInput);
+    if (!restoreInput) return;
+    const key = conversationKey(target);
+    const { drafts } = store.get();
+    writeDraft(key, drafts[key] ? `${restoreInput}\n${drafts[key]}` : restoreInput);
   }
 
   /** Closes the send dialog, if that is the open one, and hands out its record. */

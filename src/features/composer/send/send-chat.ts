@@ -9,7 +9,6 @@ import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget, selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger } from "../../../core/readers";
-import { withoutEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { newLocalId } from "../../../persistence/messages/message-ids";
@@ -19,6 +18,7 @@ import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
 import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry, isOnHold } from "../../../persistence/outbox/outbox-records";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
+import { setDraft } from "../../../persistence/stores/drafts";
 
 interface SendChatDependencies {
   store: Store;
@@ -81,13 +81,19 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     if (mustWait) dependencies.drainOutbox();
   }
 
-  /** A clicked notification may have opened another chat beneath the dialog that sends: what is begun there stays. */
-  function clearComposer(chatKey: string): void {
-    const isOpenChat = chatKey === selectedConversationKey(store.get());
-    if (isOpenChat) resetComposer("");
+  /**
+   * What was written while a dialog sent the text stays: in the chat that a clicked notification has opened beneath it,
+   * or in this one, from another tab.
+   */
+  function clearComposer(chatKey: string, sent: string): void {
+    const before = store.get();
+    const isOpenChat = chatKey === selectedConversationKey(before);
+    const held = isOpenChat ? getComposerText() : (before.drafts[chatKey] ?? "");
+    const left = held.trimEnd() === sent ? "" : held;
+    if (isOpenChat) resetComposer(left);
     store.set((state) => ({
-      ...applyDraftsLocal(state, withoutEntry(state.drafts, chatKey)),
-      ...(isOpenChat && { input: "", replyDraft: null, forwardDraft: null }),
+      ...applyDraftsLocal(state, setDraft(state.drafts, chatKey, left)),
+      ...(isOpenChat && { input: left, replyDraft: null, forwardDraft: null }),
     }));
   }
 
@@ -128,7 +134,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
       entry,
       refsOf({ reply: reply && helperDraftToRef(reply), forward: forward && helperDraftToRef(forward) }),
     );
-    if (!options.preserveComposer) clearComposer(chatKey);
+    if (!options.preserveComposer) clearComposer(chatKey, text);
     return true;
   }
 
