@@ -1,9 +1,13 @@
 import { randomBytes } from "node:crypto";
 import { expect, type Locator, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat, openChatToWrite } from "../support/chat";
+import { standInMeetingService } from "../support/device/meeting";
+import { lookAwayAndBack } from "../support/device/visibility";
 import { test } from "../support/fixture";
+import { chatRow } from "../support/locators";
 
 const strip = (page: Page) => page.locator(".composer-recorder");
+const waitingNote = (page: Page) => page.locator(".modal-file-send");
 const header = (page: Page) => page.locator("header").first();
 
 /** Keeps the count of the page's live camera and microphone tracks readable from the test. */
@@ -157,6 +161,57 @@ test("a running recording stays in sight on another page", async ({ anna, boris,
   await expect(page.locator(".composer-row")).toBeHidden();
   await strip(page).getByRole("button", { name: "Отменить запись" }).click();
   await expectDevicesReleased(page);
+});
+
+test("a note that is confirmed in an outage is sent after it", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, WITH_DEVICES);
+  await openChat(page, boris);
+  await page.locator(".composer-voice").press("Enter");
+  await untilRecorded(page, 1);
+  const comeBack = gateway.goDown();
+  await expect(header(page)).toContainText("Нет соединения");
+  await page.getByRole("button", { name: "Отправить запись" }).click();
+  await expect(page.locator(".chat-voice")).toBeVisible();
+  comeBack();
+  expect(await gateway.waitFor("file_offer")).toMatchObject({ to: boris.id });
+});
+
+test("a note that a glance at another app ends waits in the send dialog", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, WITH_DEVICES);
+  await openChat(page, boris);
+  await page.locator(".composer-voice").press("Enter");
+  await untilRecorded(page, 1);
+  await lookAwayAndBack(page);
+  await waitingNote(page).getByRole("button", { name: "Отправить" }).click();
+  expect(await gateway.waitFor("file_offer")).toMatchObject({ to: boris.id });
+});
+
+test("a note that a call ends waits in its chat, and leaves the draft there alone", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  const page = await openAs(anna, standInMeetingService().device);
+  await openChatToWrite(page, boris);
+  await composer(page).fill("Слушай");
+  await page.locator(".composer-voice").press("Enter");
+  await untilRecorded(page, 1);
+  await openChatToWrite(page, vera);
+  await (await gateway.connectAs(vera)).send({ type: "call_create", mode: "audio", local_id: "c", peer: anna.id });
+  const call = page.locator(".modal-call");
+  await call.getByRole("button", { name: "Принять" }).click();
+  await expect(strip(page)).toBeHidden();
+  await call.getByRole("button", { name: "Завершить" }).click();
+
+  await chatRow(page, boris.id).click();
+  await expect(waitingNote(page)).toContainText(/voice_\d+/);
+  await waitingNote(page).getByRole("button", { name: "Отправить" }).click();
+  expect(await gateway.waitFor("file_offer")).toMatchObject({ to: boris.id });
+  await expect(composer(page)).toHaveValue("Слушай");
 });
 
 for (const name of ["video_note_1.webm", "Выпускной вечер.webm"]) {

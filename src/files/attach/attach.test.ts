@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
+import { placeOnShow } from "../../core/model/state/dialogs";
 import { blobOfObjectUrl } from "../../core/platform/object-urls";
 import { signedInStore } from "../../testing/app-store";
 import { PEER, PEER_KEY } from "../../testing/messages";
@@ -31,8 +32,6 @@ function setUp(state: Partial<AppState> = {}) {
   return { store, composer, sendFile, open, ...feature };
 }
 
-type Rig = ReturnType<typeof setUp>;
-
 test("the composer's text moves into the caption and goes with the first file alone", () => {
   const { store, composer, open, confirmFileSend, sendFile } = setUp();
   expect(open(photo(), song())).toMatchObject({ caption: "слово", previewUrls: [expect.any(String), null] });
@@ -41,36 +40,45 @@ test("the composer's text moves into the caption and goes with the first file al
   expect([composer.text, store.get().input, store.get().drafts]).toEqual(["", "", {}]);
 });
 
-test.each<[string, (rig: Rig) => void]>([
-  ["is cancelled", (rig) => rig.closeModalIfFileSend()],
-  [
-    "has its first file refused",
-    (rig) => {
-      rig.sendFile.mockReturnValue(false);
-      rig.confirmFileSend("другое");
-    },
-  ],
-])("a dialog that %s gives the text back and frees its previews", (_, end) => {
-  const rig = setUp();
-  const url = rig.open(song()).previewUrls[0] ?? "";
+test("a cancelled dialog frees its previews and gives the text back, in front of what another tab has written", () => {
+  const { open, store, composer, closeModalIfFileSend } = setUp();
+  const url = open(song()).previewUrls[0] ?? "";
   expect(blobOfObjectUrl(url)).not.toBeNull();
-  end(rig);
-  expect(rig.composer.text).toBe("слово");
-  expect(rig.store.get()).toMatchObject({ input: "слово", drafts: { [PEER_KEY]: "слово" } });
+  store.set({ drafts: { [PEER_KEY]: "второе" } });
+  closeModalIfFileSend();
+  expect(composer.text).toBe("слово\nвторое");
+  expect(store.get()).toMatchObject({ input: "слово\nвторое", drafts: { [PEER_KEY]: "слово\nвторое" } });
   expect(blobOfObjectUrl(url)).toBeNull();
 });
 
-test("the files page leaves the composer alone", () => {
-  const { open, composer } = setUp({ page: "files" });
-  expect(open(photo())).toMatchObject({ caption: "", restoreInput: null });
+test("files that are refused stay in the dialog with their caption, and it says why", () => {
+  const { open, store, sendFile, confirmFileSend } = setUp();
+  const { files } = open(song());
+  sendFile.mockImplementation(() => {
+    store.set({ status: "Вы не участник чата" });
+    return false;
+  });
+  confirmFileSend("другое");
+  expect(store.get().modal).toMatchObject({ files, caption: "другое", message: "Вы не участник чата" });
+});
+
+test("the files page opens the dialog at once and leaves the composer alone", () => {
+  const { store, openFileSendModal, composer } = setUp({ page: "files" });
+  openFileSendModal([photo()], PEER, { place: placeOnShow(store.get()) });
+  expect(store.get().modal).toMatchObject({ caption: "", restoreInput: null });
   expect(composer.text).toBe("слово ");
 });
 
-test("a recorded note is dropped without a connection", () => {
-  const { store, openFileSendModal, sendFile } = setUp({ conn: "disconnected" });
-  expect(openFileSendModal([markForAutoSend(song(), "voice_record")], PEER)).toBe(false);
-  expect(store.get()).toMatchObject({ status: "Нет соединения", modal: null });
-  expect(sendFile).not.toHaveBeenCalled();
+test("a confirmed note goes to the queue without a connection, and waits in the dialog when it is refused", () => {
+  const { store, composer, openFileSendModal, sendFile } = setUp({ conn: "disconnected" });
+  const note = markForAutoSend(song(), "voice_record");
+  expect(openFileSendModal([note], PEER, { caption: "" })).toBe(true);
+  expect(store.get().modal).toBeNull();
+
+  sendFile.mockReturnValue(false);
+  expect(openFileSendModal([note], PEER, { caption: "" })).toBe(false);
+  expect(store.get().modal).toMatchObject({ files: [note], caption: "" });
+  expect(composer.text).toBe("слово ");
 });
 
 test.each([

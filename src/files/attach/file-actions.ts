@@ -1,9 +1,10 @@
 import { requireConnected, requireSignedIn } from "../../core/guards";
 import type { AppActions } from "../../core/model/app-actions";
-import type { ChatTarget } from "../../core/model/chat-target";
 import type { AutoDownloadPrefs } from "../../core/model/files";
+import { placeOnShow } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import { loadAutoDownloadPrefs, saveAutoDownloadPrefs } from "../../persistence/file-cache/auto-download-prefs";
+import type { OpenFileSendModal } from "./file-send-modal";
 import { requireChat } from "./require-chat";
 
 interface FileActionsOptions {
@@ -11,7 +12,7 @@ interface FileActionsOptions {
   fileOffers: { accept: (fileId: string) => void; reject: (fileId: string) => void; clearCompleted: () => void };
   fileSendModal: {
     confirmFileSend: (text: string) => void;
-    openFileSendModal: (files: File[], target: ChatTarget) => void;
+    openFileSendModal: (...request: Parameters<OpenFileSendModal>) => void;
   };
   onAutoDownloadPrefsReloaded: (userId: string, prefs: AutoDownloadPrefs) => void;
 }
@@ -32,7 +33,8 @@ export function createFileActionsFeature(options: FileActionsOptions) {
         return;
       }
       const target = requireChat(store, givenTarget);
-      if (target) fileSendModal.openFileSendModal([file], target);
+      // The files page sends into any chat, without leading there.
+      if (target) fileSendModal.openFileSendModal([file], target, { place: placeOnShow(store.get()) });
     },
 
     onAutoDownloadPrefsSave(prefs) {

@@ -1,5 +1,4 @@
 import { detectFileKind } from "../../core/format/files/file-kind";
-import { requireConnected, requireSignedIn } from "../../core/guards";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { FileSendModal } from "../../core/model/dialogs/modal-state";
 import { findLengthProblem } from "../../core/model/message";
@@ -21,11 +20,13 @@ interface FileSendModalOptions {
 interface FileSendRequest {
   /** Stands in the dialog in place of the composer's text, which then stays where it is. */
   caption?: string;
+  /** Where the dialog opens, or waits until the user is there: in the files' chat, unless told otherwise. */
+  place?: string;
   /** Called when the user has confirmed, with the number of files that were accepted. */
   onSent?: (count: number) => void;
 }
 
-/** Answers whether the files were taken, by the dialog or, for a recorded note, by the upload queue. */
+/** Answers whether the upload queue has them already. Only a note that its user has confirmed goes there at once. */
 export type OpenFileSendModal = (files: File[], target: ChatTarget, request?: FileSendRequest) => boolean;
 
 function captionHintFor(fileCount: number, editing: boolean): string {
@@ -39,6 +40,11 @@ function createPreviewUrls(files: readonly File[]): (string | null)[] {
     const previewable = kind === "audio" ? files.length === 1 : kind !== "file";
     return previewable ? createObjectUrl(file) : null;
   });
+}
+
+/** The dialog comes back as it was, and says why. A recorded note, for one, cannot be made again. */
+function refused(dialog: FileSendModal, caption: string, message: string): FileSendModal {
+  return { ...dialog, caption, message, previewUrls: createPreviewUrls(dialog.files) };
 }
 
 /** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
@@ -78,13 +84,12 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     return dialog !== null;
   }
 
-  function openDialog(files: File[], target: ChatTarget, request: FileSendRequest): void {
+  function openDialog(files: File[], target: ChatTarget, request: FileSendRequest, message: string): void {
     const state = store.get();
     const chatKey = conversationKey(target);
-    // The files page sends into any chat. All other files were chosen in theirs, which the user may have left since.
-    const place = state.page === "files" ? placeOnShow(state) : chatKey;
+    const { place = chatKey } = request;
     const editing = state.editing !== null && place === placeOnShow(state);
-    const borrows = !editing && !request.caption && chatKey === placeOnShow(state);
+    const borrows = !editing && request.caption === undefined && chatKey === placeOnShow(state);
     const borrowed = borrows ? getComposerText().trimEnd() : "";
     if (borrowed) writeDraft(chatKey, "");
     const dialog: FileSendModal = {
@@ -96,6 +101,7 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       captionHint: captionHintFor(files.length, editing),
       restoreInput: borrowed || null,
       previewUrls: createPreviewUrls(files),
+      message,
     };
     whenSent.set(files, request.onSent);
     store.set((current) => withLateDialog(current, dialog, place));
@@ -104,11 +110,10 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
   const openFileSendModal: OpenFileSendModal = (files, target, request = {}) => {
     const [first] = files;
     if (!first) return false;
-    if (files.length === 1 && isMarkedForAutoSend(first)) {
-      return requireConnected(store) && requireSignedIn(store) && sendFile(first, target, "");
-    }
-    openDialog(files, target, request);
-    return true;
+    const isConfirmedNote = files.length === 1 && isMarkedForAutoSend(first);
+    if (isConfirmedNote && sendFile(first, target, "")) return true;
+    openDialog(files, target, request, isConfirmedNote ? store.get().status : "");
+    return false;
   };
 
   function confirmFileSend(text: string): void {
@@ -125,8 +130,8 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     for (const file of dialog.files) {
       if (sendFile(file, dialog.target, accepted === 0 ? caption : "")) accepted += 1;
     }
-    if (accepted === 0) returnComposerText(dialog);
-    else whenSent.get(dialog.files)?.(accepted);
+    if (accepted > 0) whenSent.get(dialog.files)?.(accepted);
+    else store.set((state) => withLateDialog(state, refused(dialog, caption, state.status)));
   }
 
   return { openFileSendModal, confirmFileSend, closeModalIfFileSend };

@@ -1,5 +1,5 @@
 import { nowSeconds } from "../../core/platform/clock";
-import { type AutoSendMark, markForAutoSend } from "../attach/auto-send";
+import type { AutoSendMark } from "../attach/auto-send";
 
 const VOICE_MIN_DURATION_MS = 650;
 const VIDEO_NOTE_MIN_DURATION_MS = 900;
@@ -54,6 +54,5 @@ export const VIDEO_NOTE: NoteFormat = {
 
 export function buildNoteFile(format: NoteFormat, chunks: Blob[], recordedType: string): File {
   const type = recordedType.toLowerCase() || format.defaultType;
-  const file = new File(chunks, `${format.namePrefix}${nowSeconds()}.${format.extensionOf(type)}`, { type });
-  return markForAutoSend(file, format.mark);
+  return new File(chunks, `${format.namePrefix}${nowSeconds()}.${format.extensionOf(type)}`, { type });
 }

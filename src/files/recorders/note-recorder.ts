@@ -15,6 +15,7 @@ import {
   releaseAllCaptures,
 } from "../../core/platform/capture/capture-arbiter";
 import type { Store } from "../../core/store";
+import { markForAutoSend } from "../attach/auto-send";
 import type { OpenFileSendModal } from "../attach/file-send-modal";
 import { buildNoteFile, type NoteFormat } from "./note-formats";
 import type { RecorderPanel } from "./panel/recorder-panel";
@@ -43,6 +44,8 @@ export interface Take {
   stream: MediaStream | null;
   recording: StreamRecording | null;
   locked: boolean;
+  /** What the user has decided. With neither, something else has ended the take, and they are asked. */
+  confirmed: boolean;
   canceled: boolean;
 }
 
@@ -89,7 +92,15 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     }
     if (current) release(current);
     pauseActiveVoicePlayback();
-    const take: Take = { session, target, stream: null, recording: null, locked: false, canceled: false };
+    const take: Take = {
+      session,
+      target,
+      stream: null,
+      recording: null,
+      locked: false,
+      confirmed: false,
+      canceled: false,
+    };
     current = take;
     renderButton(take);
     if (!window.isSecureContext) {
@@ -119,7 +130,7 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
       reportAccessError(take, error),
     );
     if (!stream) return null;
-    if (!activateCaptureSession(take.session, stream, cancel)) {
+    if (!activateCaptureSession(take.session, stream, interrupt)) {
       fail(take, captureBusyMessage());
       return null;
     }
@@ -128,14 +139,19 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     return stream;
   }
 
+  /** Answers whether the note is on its way. Otherwise it waits in the send dialog, since it cannot be made again. */
+  function handOver({ confirmed, target }: Take, file: File): boolean {
+    if (confirmed) markForAutoSend(file, format.mark);
+    return openFileSendModal([file], target, { caption: "" });
+  }
+
   function deliver(take: Take, { chunks, type, durationMs }: RecordedMedia): void {
     release(take);
     if (take.canceled) {
       showToast("Запись отменена", { timeoutMs: 1800 });
     } else if (chunks.length === 0 || durationMs < format.minDurationMs) {
       showToast(format.tooShort, { timeoutMs: 2500 });
-    } else if (openFileSendModal([buildNoteFile(format, chunks, type)], take.target)) {
-      // A refused note keeps its reason in the status line.
+    } else if (handOver(take, buildNoteFile(format, chunks, type))) {
       showToast(`${format.title} ${Math.round(durationMs / 1000)} сек`, { kind: "success", timeoutMs: 2200 });
     }
   }
@@ -152,19 +168,25 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     return true;
   }
 
-  /** Sends what was recorded; before the recording has begun, it only turns the devices off. */
-  function finish(): void {
+  /** Ends the take without the user's word; before the recording has begun, it only turns the devices off. */
+  function interrupt(): void {
     const take = current;
     if (take?.recording?.stop()) stopTimer = setTimeout(() => release(take), RECORDER_STOP_TIMEOUT_MS);
     else if (take) release(take);
   }
 
-  function cancel(): void {
-    if (current) current.canceled = true;
-    finish();
+  /** Sends what was recorded. */
+  function finish(): void {
+    if (current) current.confirmed = true;
+    interrupt();
   }
 
-  return { current: () => current, begin, fail, openStream, record, finish, cancel, releaseAndRetry };
+  function cancel(): void {
+    if (current) current.canceled = true;
+    interrupt();
+  }
+
+  return { current: () => current, begin, fail, openStream, record, finish, cancel, interrupt, releaseAndRetry };
 }
 
 /** The states that the two recorder buttons have in common. */

@@ -6,6 +6,7 @@ import type { AppState } from "../../core/model/app-state";
 import { isCaptureBusy, releaseAllCaptures } from "../../core/platform/capture/capture-arbiter";
 import { signedInStore } from "../../testing/app-store";
 import { fakeCapture } from "../../testing/fakes/fake-capture";
+import { isMarkedForAutoSend } from "../attach/auto-send";
 import { installRecorders } from "./install-recorders";
 import { isBlackPicture } from "./panel/self-preview";
 
@@ -37,8 +38,23 @@ function setUp() {
   }
   const point = (type: string, clientX = 0) =>
     voiceBtn.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX }));
+  const handedOver = () =>
+    send.mock.calls.flatMap(([files]) =>
+      files.map((file) => (isMarkedForAutoSend(file) ? "to be sent" : "to be asked about")),
+    );
   const strip = () => requireElement(inputWrap, ".composer-recorder");
-  return { ...devices, store, voiceBtn, videoNoteBtn, send, click, point, strip, toast: () => toasts.at(-1) };
+  return {
+    ...devices,
+    store,
+    voiceBtn,
+    videoNoteBtn,
+    send,
+    handedOver,
+    click,
+    point,
+    strip,
+    toast: () => toasts.at(-1),
+  };
 }
 
 function hidePage(): void {
@@ -46,7 +62,7 @@ function hidePage(): void {
   document.dispatchEvent(new Event("visibilitychange"));
 }
 
-test("a note that the send path refuses is not reported as sent", async () => {
+test("a note that waits in the send dialog is not reported as sent", async () => {
   const { voiceBtn, click, send, toast } = setUp();
   send.mockReturnValue(false);
   await click(voiceBtn, 2000);
@@ -137,17 +153,16 @@ test.each([
 test.each([
   ["a browser", undefined, 0],
   ["the desktop shell", {}, 1],
-])("hiding the page in %s cancels the recording", async (_, shell, tracksAfter44s) => {
+])("hiding the page in %s ends the recording, which waits for the user's word", async (_, shell, tracksAfter44s) => {
   vi.stubGlobal("tolviraDesktop", shell);
-  const { voiceBtn, click, liveTracks, toast, send } = setUp();
+  const { voiceBtn, click, liveTracks, handedOver } = setUp();
   await click(voiceBtn, 2000);
   hidePage();
   await wait(44_000);
   expect(liveTracks()).toHaveLength(tracksAfter44s);
   await wait(1100);
   expect(liveTracks()).toEqual([]);
-  expect(toast()?.message).toBe("Запись отменена");
-  expect(send).not.toHaveBeenCalled();
+  expect(handedOver()).toEqual(["to be asked about"]);
 });
 
 test("logging out turns off a microphone that is still opening", async () => {
@@ -174,22 +189,20 @@ test("a camera that opens after the page was hidden is turned off", async () => 
 
 const CALL = { kind: "call", callId: "c1", roomName: "r", mode: "audio", from: "", title: "", phaseAt: 0 } as const;
 
-test.each<[string, Partial<AppState>, number, boolean]>([
-  ["a ringing call", { modal: { ...CALL, incoming: true, phase: "ringing" } }, 20_000, true],
-  ["an answered call", { modal: { ...CALL, incoming: true, phase: "active" } }, 10, false],
-  ["a placed call", { modal: { ...CALL, phase: "creating" } }, 10, false],
-  ["a lasting chat list", { selected: null }, 10_010, false],
-  ["a quick reconnect", { authed: false }, 9000, true],
-  ["a lasting sign-in screen", { authed: false }, 10_010, false],
-])("the microphone stays on only while the user can reach it: %s", async (_, change, waitMs, staysOn) => {
-  const { voiceBtn, click, store, liveTracks, send } = setUp();
+test.each<[string, Partial<AppState>, string[]]>([
+  ["a ringing call", { modal: { ...CALL, incoming: true, phase: "ringing" } }, ["to be sent"]],
+  ["an answered call", { modal: { ...CALL, incoming: true, phase: "active" } }, ["to be asked about"]],
+  ["a placed call", { modal: { ...CALL, phase: "creating" } }, ["to be asked about"]],
+  ["a phone's chat list", { selected: null }, ["to be sent"]],
+  ["an outage", { conn: "disconnected", isOutage: true, authed: false }, ["to be sent"]],
+  ["a logout", { selfId: null, authed: false }, []],
+])("%s comes during a recording", async (_, change, becomesOfIt) => {
+  const { voiceBtn, click, store, liveTracks, handedOver } = setUp();
   await click(voiceBtn, 2000);
   store.set(change);
-  await wait(waitMs);
-  store.set({ authed: true });
-  await wait(20_000);
-  expect(liveTracks()).toHaveLength(staysOn ? 1 : 0);
-  expect(send).not.toHaveBeenCalled();
+  await wait(28_000);
+  if (liveTracks().length > 0) await click(voiceBtn);
+  expect(handedOver()).toEqual(becomesOfIt);
 });
 
 test.each([

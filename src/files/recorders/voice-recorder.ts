@@ -148,5 +148,5 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
     permissions.bind();
   }
 
-  return { bind, stop: recorder.cancel };
+  return { bind, stop: recorder.cancel, interrupt: recorder.interrupt };
 }

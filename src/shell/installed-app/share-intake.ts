@@ -68,7 +68,7 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     }
     // Any website can post a share, so files leave only when the user has seen them and said so.
     openFileSendModal(payload.files, target, {
-      caption: text,
+      ...(text && { caption: text }),
       onSent: (count) => showToast(`Поделиться: отправлено файлов — ${count}`, { kind: "success" }),
     });
     if (text && store.get().editing) {
