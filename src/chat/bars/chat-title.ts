@@ -1,5 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { setAttribute, setChildren, setText } from "../../core/dom/reconcile";
+import { setChatTitle } from "../../core/dom/chat-title";
+import { setAttribute, setChildren } from "../../core/dom/reconcile";
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
@@ -32,7 +33,7 @@ export function createChatTitle() {
     setAttribute(info, "aria-label", label);
     setAttribute(info, "aria-pressed", String(active));
     row.classList.toggle("chat-title-online", peerOnline);
-    setText(text, chatTitleText(state, target));
+    setChatTitle(text, chatTitleText(state, target));
     setChildren(row, [avatarOf(target.kind, target.id, state.avatarsRev), text, spacer, info]);
     return row;
   };

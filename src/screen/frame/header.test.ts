@@ -68,6 +68,26 @@ test.each([
   expect(texts(".hdr-status")).toEqual([shown]);
 });
 
+test("routine news fades after a while, and shows again when there is more; what must be read stays", () => {
+  vi.useFakeTimers();
+  const { draw, all, texts } = mount();
+  const isFaded = (overrides: Partial<AppState>) => {
+    draw(overrides);
+    const isNew = all(".hdr-status-faded").length === 0;
+    vi.advanceTimersByTime(10_000);
+    return isNew && all(".hdr-status-faded").length > 0;
+  };
+  const copied = "Скопировано";
+  expect(isFaded({ status: "Файл готов: Отчёт.pdf" })).toBe(true);
+  expect(texts(".hdr-status")).toEqual(["Файл готов: Отчёт.pdf"]);
+  expect(isFaded({ status: copied })).toBe(true);
+  expect(isFaded({ status: copied, toast: { message: copied, kind: "success", actions: [] } })).toBe(false);
+  expect(isFaded({ status: copied })).toBe(true);
+  expect(isFaded({ status: copied, isOutage: true })).toBe(false);
+  expect(isFaded({ status: "Не удалось изменить сообщение" })).toBe(false);
+  vi.useRealTimers();
+});
+
 test("a toast offers two actions at most, and never its dismissal", () => {
   const { draw, texts } = mount();
   const actions = ["dismiss", "a", "b", "c"].map((id) => ({ id, label: id }));

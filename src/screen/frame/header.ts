@@ -1,4 +1,6 @@
+import { createDebouncer } from "../../core/async/debounce";
 import { buildElement, classNames } from "../../core/dom/build-element";
+import { setChatTitle } from "../../core/dom/chat-title";
 import { setAttribute, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import { joinDetails } from "../../core/format/details";
 import { NO_CONNECTION } from "../../core/guards";
@@ -14,6 +16,7 @@ import { getHeaderNavModel, type HeaderNavModel } from "./header-nav-model";
 import { isRoutineStatus } from "./routine-status";
 
 const MAX_TOAST_ACTIONS = 2;
+const ROUTINE_NEWS_MS = 6000;
 
 const HOTKEYS = { F1: "info", F2: "профиль", F5: "чат+", F6: "доска+", F7: "файлы" };
 
@@ -36,7 +39,7 @@ function createLeftSide(host: HTMLElement): DrawHeaderSide {
     setText(ownId, state.selfId || state.authRememberedId || "—");
     setText(version, `v${parseBuildId(state.clientVersion).version || "—"}`);
     setAttribute(version, "title", state.serverVersion ? `srv ${state.serverVersion}` : null);
-    setText(title, model.pageTitle);
+    setChatTitle(title, model.pageTitle);
   };
 }
 
@@ -67,6 +70,8 @@ function canStartCall(state: AppState): boolean {
 
 function createRightSide(host: HTMLElement): DrawHeaderSide {
   const status = buildElement("span", { class: "hdr-status", role: "status" });
+  const fading = createDebouncer(() => status.classList.add("hdr-status-faded"), ROUTINE_NEWS_MS);
+  const newsChanged = createChangeDetector();
   const toastActions = memoizeLast(renderToastActions);
   const actions = buildElement("span", { class: "hdr-actions" });
   const signIn = authButton();
@@ -86,7 +91,16 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
     setText(status, text);
     setAttribute(status, "title", text || null);
     setAttribute(status, "data-toast", toastKind);
-    status.classList.toggle("hdr-status-routine", !toastKind && isRoutineStatus(news));
+    status.classList.toggle("hdr-status-outage", state.isOutage);
+    const isRoutine = !toastKind && isRoutineStatus(news);
+    status.classList.toggle("hdr-status-routine", isRoutine);
+    // Under a person's name, old news would read as if it were about that person.
+    const fades = isRoutine && !state.isOutage;
+    if (newsChanged(text, fades)) {
+      status.classList.remove("hdr-status-faded");
+      fading.cancel();
+      if (fades) fading.schedule();
+    }
 
     const shownCalls = showCallActions ? calls : [];
     const barsCalls = shownCalls.length > 0 && !canStartCall(state);
