@@ -4,6 +4,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
 import { menu, openMenuOn } from "../support/menus";
+import { openInViewer } from "../support/viewer";
 
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
 
@@ -86,4 +87,30 @@ test("the list of chats offers no button that would open it", async ({ anna, bor
   await expect(button).toBeVisible();
   await button.tap();
   await expect(button).toBeHidden();
+});
+
+test("a wide photo grows when the phone is turned", async ({ anna, boris, seed, openAs }) => {
+  await seed.picture(boris, anna, { name: "Озеро.jpg" });
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await openInViewer(page, "Озеро.jpg");
+  const photo = page.locator(".viewer-img-loaded");
+  await expect(photo).toHaveJSProperty("clientWidth", 390);
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(() => photo.evaluate(({ clientWidth }) => clientWidth)).toBeGreaterThan(480);
+});
+
+test("the emoji picker's search field stays on a small screen above the keyboard", async ({ anna, boris, openAs }) => {
+  const page = await openAs(anna, { phone: true, viewport: { width: 360, height: 640 } });
+  await openChatToWrite(page, boris);
+  await page.getByRole("button", { name: "Открыть эмодзи" }).tap();
+  const search = page.getByRole("dialog", { name: "Эмодзи" }).getByRole("searchbox");
+  await search.tap();
+  // The keyboard lies over the page, which keeps its size.
+  await page.evaluate(() => {
+    Object.defineProperty(VisualViewport.prototype, "height", { get: () => 340 });
+    visualViewport?.dispatchEvent(new Event("resize"));
+  });
+  await expect(page.locator("html")).toHaveClass(/kbd-open/);
+  await expect(search).toBeInViewport({ ratio: 1 });
 });
