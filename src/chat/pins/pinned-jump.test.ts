@@ -30,6 +30,7 @@ test.each<[string, (seek: Seek) => void, string, number[][]]>([
   ["is cancelled", pressCancel, "Загружаем историю…", []],
   ["loses its chat", ({ store }) => store.set({ selected: null }), "Загружаем историю…", []],
   ["is overtaken", (seek) => seek.jumpToPinnedMessage(PEER_KEY, 6), "История загружена", [[0]]],
+  ["is overtaken by a loaded pin", (seek) => seek.jumpToPinnedMessage(PEER_KEY, 50), "Загружаем историю…", [[0]]],
 ])("a seek that %s", async (_, disturb, lastToast, jumps) => {
   const seek = seekUnloadedPin();
   disturb(seek);

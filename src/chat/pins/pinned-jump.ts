@@ -29,8 +29,8 @@ export interface PinnedJumpOptions {
 
 /** Leads to a pinned message, from the pinned bar or its list, loading older history when that is needed. */
 export function createPinnedJump({ store, send, showToast, ensureIndexVisible, jumpToChatMsgIdx }: PinnedJumpOptions) {
-  /** Only the latest seek counts; an older one stops at its next step and shows nothing. */
-  let seekGeneration = 0;
+  /** Only the latest jump counts; the seek of an older one stops at its next step and shows nothing. */
+  let jumpGeneration = 0;
 
   /** For a loaded message, which may lie outside the drawn window. */
   function jumpToMessageIndex(key: string, index: number): void {
@@ -40,13 +40,13 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
   }
 
   async function seek(chatKey: string, msgId: number): Promise<void> {
-    const generation = ++seekGeneration;
+    const generation = jumpGeneration;
     let cancelled = false;
     const onClick = () => {
       cancelled = true;
     };
     const shouldCancel = () =>
-      cancelled || generation !== seekGeneration || getSelectedChatKeyAllowingMenu(store.get()) !== chatKey;
+      cancelled || generation !== jumpGeneration || getSelectedChatKeyAllowingMenu(store.get()) !== chatKey;
 
     const actions = [{ id: "cancel", label: "Отменить", onClick }];
     showToast("Загружаем историю…", { kind: "info", timeoutMs: LOADING_TOAST_MS, actions });
@@ -61,6 +61,7 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
   }
 
   function jumpToPinnedMessage(key: string, msgId: number): void {
+    jumpGeneration += 1;
     store.set((state) => ({ ...state, pinnedMessageActive: withEntry(state.pinnedMessageActive, key, msgId) }));
     const index = findMessageIndexById(store.get().conversations[key] ?? [], msgId);
     if (index >= 0) jumpToMessageIndex(key, index);
