@@ -2,6 +2,7 @@ import { classNames } from "../../core/dom/build-element";
 import { type FileBadgeKind, fileBadgeKind, fileKindLabel } from "../../core/format/files/file-badge";
 import { isPdfFile } from "../../core/format/files/file-kind";
 import { formatTransferProgress, formatTransferStatus } from "../../core/format/files/transfer-status";
+import { stageOfTransfer } from "../../core/model/files";
 import type { AttachmentInfo } from "./attachment-info";
 
 interface Stage {
@@ -33,7 +34,7 @@ function describeStage({ offer, transfer, hasProgress, url, fileId }: Attachment
   if (status === "error") return stage("error", "Ошибка", "Повторить");
   if (status === "rejected") return { ...stage("error", "Отклонено"), downloadDisabled: true };
   // So has an own file whose offer the server has not answered yet.
-  if (transfer?.direction === "out" && status === "offering") return stage("idle", formatTransferStatus(transfer));
+  if (transfer && stageOfTransfer(transfer) === "unanswered") return stage("idle", formatTransferStatus(transfer));
   if (status === "complete" || url) return stage("done", "Готово");
   if (status === "uploaded") return stage("done", "Отправлено");
   return stage("idle", fileId ? "Доступен" : "Файл");

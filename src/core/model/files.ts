@@ -59,6 +59,14 @@ export interface FileThumb {
   mediaH: number | null;
 }
 
+/** How far a file has come. docs/files.md tells what each means, and who moves a file from one to the next. */
+export type TransferStage = Exclude<TransferStatus, "offering"> | "unanswered" | "awaited";
+
+export function stageOfTransfer({ status, direction }: Pick<FileTransfer, "status" | "direction">): TransferStage {
+  if (status !== "offering") return status;
+  return direction === "out" ? "unanswered" : "awaited";
+}
+
 export function isTerminalTransferStatus(status: TransferStatus): boolean {
   return status === "complete" || status === "uploaded" || status === "error" || status === "rejected";
 }

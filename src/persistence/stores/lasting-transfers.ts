@@ -1,7 +1,7 @@
 import { isTransferActive } from "../../core/format/files/transfer-status";
 import type { AppState } from "../../core/model/app-state";
 import { dmKey, roomKey } from "../../core/model/chat-target";
-import { type FileTransfer, isFailedOwnTransfer } from "../../core/model/files";
+import { type FileTransfer, isFailedOwnTransfer, stageOfTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 
 export function chatKeyOfTransfer({ room, peer }: FileTransfer): string {
@@ -19,7 +19,7 @@ export function isLineOfUpload({ kind, attachment }: ChatMessage, { id, localId 
  * uploads, whose line in the chat would pass for sent.
  */
 export function isLastingTransfer({ conversations }: AppState, transfer: FileTransfer): boolean {
-  if (isTransferActive(transfer) || (transfer.direction === "out" && transfer.status === "offering")) return true;
+  if (isTransferActive(transfer) || stageOfTransfer(transfer) === "unanswered") return true;
   if (!isFailedOwnTransfer(transfer)) return false;
   const lines = conversations[chatKeyOfTransfer(transfer)];
   // A chat that has not been loaded yet may still hold the line.

@@ -1,7 +1,9 @@
-import type { FileTransfer, TransferStatus } from "../../model/files";
+import { type FileTransfer, stageOfTransfer, type TransferStage } from "../../model/files";
 import { clamp } from "../../numbers";
 
-const STATUS_TEXTS: Record<Exclude<TransferStatus, "offering" | "error">, string> = {
+const STAGE_TEXTS: Record<Exclude<TransferStage, "error">, string> = {
+  unanswered: "Ожидание подтверждения",
+  awaited: "Ожидание отправителя",
   uploading: "Загрузка",
   downloading: "Скачивание",
   uploaded: "Файл загружен",
@@ -18,10 +20,9 @@ export function transferPercent({ progress }: FileTransfer): number {
   return clamp(Math.round(progress), 0, 100);
 }
 
-export function formatTransferStatus({ status, direction, error }: FileTransfer): string {
-  if (status === "error") return `Ошибка: ${error || "неизвестно"}`;
-  if (status === "offering") return direction === "out" ? "Ожидание подтверждения" : "Ожидание отправителя";
-  return STATUS_TEXTS[status];
+export function formatTransferStatus(transfer: FileTransfer): string {
+  const stage = stageOfTransfer(transfer);
+  return stage === "error" ? `Ошибка: ${transfer.error || "неизвестно"}` : STAGE_TEXTS[stage];
 }
 
 /** For an active transfer: "Скачивание 50%". */

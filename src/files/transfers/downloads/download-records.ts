@@ -1,4 +1,4 @@
-import type { FileMeta, FileTransfer } from "../../../core/model/files";
+import { type FileMeta, type FileTransfer, stageOfTransfer } from "../../../core/model/files";
 import type { Store } from "../../../core/store";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { findTransfer, resolveFileOrigin } from "../known-file";
@@ -29,8 +29,8 @@ export function createDownloadRecords({ store, nextTransferId, updateTransferByF
   /** Puts the record back to what it was `before` the download, or removes it if there was none. */
   function restore(fileId: string, before: FileTransfer | undefined): void {
     const record = findTransfer(store.get(), fileId);
-    const awaitsSender = record?.direction === "in" && record.status === "offering";
-    if (record?.status !== "downloading" && !awaitsSender) return;
+    const stage = record && stageOfTransfer(record);
+    if (stage !== "downloading" && stage !== "awaited") return;
     if (before) update(fileId, { status: before.status, progress: before.progress, error: before.error });
     else
       store.set((state) =>

@@ -34,10 +34,9 @@ function hasRecord({ fileTransfers }: AppState, { localId }: FileUploadJob): boo
 export function createFileUploadsFeature(options: FileUploadsOptions) {
   const { store, send, updateTransferByLocalId } = options;
   const transports = createUploadTransports(options);
-  const waiting: FileUploadJob[] = [];
-  /** By local id. */
-  const offered = new Map<string, FileUploadJob>();
-  const uploading = new Set<AcceptedUploadJob>();
+  /** In the order in which the user chose the files. */
+  const jobs = new Set<FileUploadJob>();
+  const listJobs = (stage: FileUploadJob["stage"]) => [...jobs].filter((job) => job.stage === stage);
 
   function refuse(status: string): false {
     store.set({ status });
@@ -60,6 +59,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       name: file.name || UNNAMED_FILE,
       target,
       caption: caption.trimEnd(),
+      stage: "queued",
       bytesSent: 0,
       ...NO_PROGRESS,
       aborted: false,
@@ -67,20 +67,21 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     options.markChatAutoScroll(conversationKey(target), false);
     store.set((state) => withOutgoingFile(state, job, createObjectUrl(file)));
     void announceUpload(store, job.localId);
-    waiting.push(job);
+    jobs.add(job);
     pumpUploadQueue();
     return true;
   }
 
   function pumpUploadQueue(): void {
-    while (isSignedInAndConnected(store.get()) && offered.size + uploading.size < options.fileUploadMaxConcurrency) {
-      const job = waiting.shift();
+    const isFull = () => jobs.size - listJobs("queued").length >= options.fileUploadMaxConcurrency;
+    while (isSignedInAndConnected(store.get()) && !isFull()) {
+      const [job] = listJobs("queued");
       if (!job) return;
-      if (job.aborted) continue;
+      job.stage = "offered";
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
-        offered.set(job.localId, job);
         store.set({ status: `Предложение файла: ${job.name}` });
       } else {
+        jobs.delete(job);
         transports.reportFailed(job);
       }
     }
@@ -88,10 +89,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** Every tab receives every result, so a result that names an unknown offer is another tab's. */
   function findOffered(frame: GatewayMessage): FileUploadJob | undefined {
+    const offered = listJobs("offered");
     const localId = asText(frame.local_id ?? frame.localId);
-    if (localId) return offered.get(localId);
-    const [only] = offered.values();
-    return offered.size === 1 ? only : undefined;
+    if (localId) return offered.find((job) => job.localId === localId);
+    return offered.length === 1 ? offered[0] : undefined;
   }
 
   function failOffer(job: FileUploadJob, error: string): void {
@@ -107,7 +108,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   function startUpload(job: AcceptedUploadJob, frame: GatewayMessage): void {
     const { fileId, localId } = job;
-    uploading.add(job);
+    jobs.add(job);
     options.updateConversationFileMessage(conversationKey(job.target), localId, (message) => ({
       ...message,
       id: asPositiveInteger(frame.msg_id) ?? message.id,
@@ -130,7 +131,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     registerFileUrlToken(uploadUrl, asText(frame.upload_auth_token));
     const upload = uploadUrl ? transports.uploadViaHttp(job, uploadUrl) : transports.uploadViaGateway(job);
     void upload.finally(() => {
-      uploading.delete(job);
+      jobs.delete(job);
       options.flushSaveFileTransfers();
       pumpUploadQueue();
     });
@@ -146,11 +147,11 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function takeOfferResult(frame: GatewayMessage): void {
     const job = findOffered(frame);
     if (!job) return;
-    offered.delete(job.localId);
+    jobs.delete(job);
     const fileId = asText(frame.file_id);
     if (job.aborted) hideDeleted(frame);
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
-    else if (fileId) startUpload({ ...job, fileId }, frame);
+    else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
   }
 
@@ -192,8 +193,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     return true;
   }
 
-  function findUploading(fileId: string): AcceptedUploadJob | undefined {
-    return [...uploading].find((job) => job.fileId === fileId && !job.aborted);
+  function findUploading(fileId: string): FileUploadJob | undefined {
+    return listJobs("uploading").find((job) => job.fileId === fileId && !job.aborted);
   }
 
   /**
@@ -201,15 +202,18 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
    * signs in again; if somebody else does, it is called off.
    */
   function followUser(userId: string | null): void {
-    waiting.length = 0;
-    offered.clear();
-    for (const job of uploading) job.aborted ||= userId !== null && userId !== job.userId;
+    for (const job of jobs) {
+      if (job.stage !== "uploading") jobs.delete(job);
+      job.aborted ||= userId !== null && userId !== job.userId;
+    }
   }
 
   /** The record of an unfinished upload goes only with its message, which the user has then deleted. */
   function callOffDeleted(before: AppState): void {
-    for (const job of [...waiting, ...offered.values(), ...uploading])
+    for (const job of jobs) {
       job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
+      if (job.aborted && job.stage === "queued") jobs.delete(job);
+    }
   }
 
   /**
@@ -217,9 +221,9 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
    * ever.
    */
   function failUnansweredOffers(): void {
-    const jobs = [...offered.values()];
-    offered.clear();
-    jobs.forEach(transports.reportFailed);
+    const unanswered = listJobs("offered");
+    for (const job of unanswered) jobs.delete(job);
+    unanswered.forEach(transports.reportFailed);
   }
 
   followUploadsElsewhere(store);

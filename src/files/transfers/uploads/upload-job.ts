@@ -10,11 +10,14 @@ export interface FileUploadJob extends ProgressMeter {
   name: string;
   target: ChatTarget;
   caption: string;
+  /** "queued" until its offer has left, and "offered" until the server has answered that. */
+  stage: "queued" | "offered" | "uploading";
+  /** Known from the server's answer on. */
+  fileId?: string;
   /** The offset that the server is known to have reached. */
   bytesSent: number;
   /** The transports stop at their next step and leave the record alone. */
   aborted: boolean;
 }
 
-/** A job whose offer the server has answered with a file id. */
 export type AcceptedUploadJob = FileUploadJob & { fileId: string };
