@@ -82,6 +82,28 @@ test("a sent text leaves no draft, and the same text can be sent again", async (
   await expect(page.locator(".input-wrap")).not.toHaveClass(/composer-has-text/);
 });
 
+test("an edit that is refused while its user schedules a message takes no part in that", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Жду");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await chooseFromMenu(line(page, "Жду"), "msg_edit");
+  await page.keyboard.type(" у входа");
+  gateway.loseRequest("message_edit", anna);
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Позвони");
+  await chooseFromMenu(control(page, "composer-send"), "composer_send_schedule");
+  gateway.push(anna, { type: "message_edited", ok: false, reason: "too_late" });
+  await expect(composer(page)).toHaveValue("Жду у входа\nПозвони");
+  await page.getByRole("button", { name: "Запланировать" }).click();
+  await expect(line(page, "Позвони")).toBeVisible();
+  expect(gateway.received("message_edit")).toMatchObject([{ text: "Жду у входа" }]);
+});
+
 test("the text of an edit outlives its message and a refusal, and is never sent as a new message", async ({
   anna,
   boris,

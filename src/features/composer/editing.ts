@@ -34,12 +34,15 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
 
   /** The server has refused an edit. It goes on, or its text becomes a draft if the user is busy with something else. */
   function resumeEditing(key: string, id: number, text: string): void {
-    const { editing, drafts } = store.get();
+    const { editing, drafts, modal } = store.get();
+    const before = (draft = "") => [text, draft].filter(Boolean).join("\n");
     if (!editing && selectedConversationKey(store.get()) === key) {
-      showEdit(key, id, text);
+      // What a dialog sends to the chat would be taken for the edited text.
+      if (modal) composerInputStateFeature.applyComposerInput(before(composerInputStateFeature.getComposerText()));
+      else showEdit(key, id, text);
       return;
     }
-    const prevDraft = [text, drafts[key]].filter(Boolean).join("\n");
+    const prevDraft = before(drafts[key]);
     store.set((state) => ({
       ...applyDraftsLocal(state, setDraft(drafts, key, prevDraft)),
       editing: editing?.key === key ? { ...editing, prevDraft } : editing,
