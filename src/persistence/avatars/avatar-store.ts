@@ -101,5 +101,6 @@ export function setAvatarRev(kind: ChatKind, id: string, revision: number): void
   const key = revisionKey(kind, id);
   const whole = asPositiveInteger(revision) ?? 0;
   setNewest(revisions, key, whole);
-  deviceStorage.set(key, String(whole));
+  // On a full device the picture is fetched again, and must not cost another one its place.
+  deviceStorage.write(key, String(whole));
 }
