@@ -79,7 +79,7 @@ test("nothing is saved before hydration, and afterwards a burst of changes is sa
   expect(loadDraftsForUser(SELF_ID)).toEqual({ [PEER_KEY]: "ab" });
 });
 
-test("the chats are stored soon after a failure, which only they tell of, and otherwise seldom", () => {
+test("the chats are stored soon after a failure and an answer, which only they tell of, and otherwise seldom", () => {
   const { store, savers, hydration } = justSignedIn();
   hydration.maybeHydrateLocalState();
   const savedAfter = (line: ChatMessage, delayMs: number) => {
@@ -89,8 +89,9 @@ test("the chats are stored soon after a failure, which only they tell of, and ot
     return loadHistoryCacheForUser(SELF_ID).conversations[PEER_KEY]?.length ?? 0;
   };
   expect(savedAfter(unsent("a", { status: "error" }), 650)).toBe(1);
+  expect(savedAfter(unsent("b", { reply: { id: 1, text: "hi" } }), 650)).toBe(2);
   expect([savedAfter(incoming(1), 15_000), savedAfter(incoming(2), 14_000), savedAfter(incoming(3), 1000)]).toEqual([
-    1, 1, 4,
+    2, 2, 5,
   ]);
 });
 

@@ -4,7 +4,7 @@ import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
-import { listFailedLines } from "../snapshot/history-snapshot";
+import { listIrreplaceableLines } from "../snapshot/history-snapshot";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { saveUnsentFiles } from "../snapshot/unsent-files";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
@@ -71,11 +71,14 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     saveUnsentFiles(userId, store.get());
   });
 
-  const failedLinesChanged = createChangeDetector();
+  const irreplaceableLinesChanged = createChangeDetector();
 
-  /** Soon when a message has failed, since only its line in the snapshot tells of it; otherwise seldom. */
+  /**
+   * Soon when a message has failed, or an answer has arrived: the stored line would be lost, or would later pass for a
+   * failed one. Otherwise seldom.
+   */
   function scheduleSaveHistoryCache(): void {
-    if (failedLinesChanged(...listFailedLines(store.get()))) history.schedule();
+    if (irreplaceableLinesChanged(...listIrreplaceableLines(store.get()))) history.schedule();
     else history.scheduleOnce(HISTORY_DELAY_MS);
   }
 

@@ -35,16 +35,18 @@ function cleanedLines(list: ChatMessage[]): ChatMessage[] {
   return lines;
 }
 
-const failedLines = new WeakMap<ChatMessage[], ChatMessage[]>();
+const irreplaceableLines = new WeakMap<ChatMessage[], ChatMessage[]>();
 
-/** The lines that only the snapshot keeps: neither the server nor the outbox has them. */
-export function listFailedLines({ conversations }: Pick<AppState, "conversations">): ChatMessage[] {
+/** The own lines of which neither the server nor the outbox has all: failed ones, files, answers and forwards. */
+export function listIrreplaceableLines({ conversations }: Pick<AppState, "conversations">): ChatMessage[] {
   return Object.values(conversations).flatMap((list) => {
-    const known = failedLines.get(list);
+    const known = irreplaceableLines.get(list);
     if (known) return known;
-    const failed = newestLines(list, 0).filter(({ attachment, status }) => attachment || status === "error");
-    failedLines.set(list, failed);
-    return failed;
+    const lines = newestLines(list, 0).filter(
+      ({ attachment, status, reply, forward }) => attachment || reply || forward || status === "error",
+    );
+    irreplaceableLines.set(list, lines);
+    return lines;
   });
 }
 
