@@ -4,7 +4,6 @@ import { expect, type Page, type Request } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
 import { MEETING_URL } from "../support/device/meeting";
 import { waitForWorker } from "../support/device/service-worker";
-
 import { test } from "../support/fixture";
 import { buildRelease } from "../support/release";
 import { openTab, signIn } from "../support/sign-in";

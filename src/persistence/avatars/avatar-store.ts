@@ -101,6 +101,6 @@ export function setAvatarRev(kind: ChatKind, id: string, revision: number): void
   const key = revisionKey(kind, id);
   const whole = asPositiveInteger(revision) ?? 0;
   setNewest(revisions, key, whole);
-  // On a full device the picture is fetched again, and must not cost another one its place.
-  deviceStorage.write(key, String(whole));
+  // Unlike the server's pictures it gives way to nothing: without it, they would replace those that the user has chosen.
+  deviceStorage.set(key, String(whole));
 }

@@ -69,7 +69,6 @@ test("on a full device pictures from the server give way to everything else, the
     vi.advanceTimersByTime(1000);
   }
   storeFetchedAvatar("d", picture);
-  for (let count = 0; count < 40; count++) setAvatarRev("dm", `e${count}`, 1e15);
   expect([storedIds(), getStoredAvatar("dm", "d")]).toEqual([["own", "a", "b", "c"], expect.stringContaining("png")]);
 
   const marks = Object.fromEntries(Array.from({ length: 9 }, (_, index) => [`room:${index}`, { id: 7, ts: 1e9 }]));
