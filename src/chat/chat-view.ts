@@ -4,19 +4,46 @@ import { EMPTY_MESSAGES } from "../core/model/message";
 import { isChatSearchActive } from "../core/model/state/selected-chat";
 import { clamp } from "../core/numbers";
 import { isMobileLikeUi } from "../core/platform/device/device-traits";
+import { memoizeLast } from "../core/same-inputs";
 import { getHistorySync } from "../persistence/history/history-sync";
 
-const EMPTY_SEARCH_HITS: readonly number[] = [];
+/** The chat is drawn again when one of these fields changes. The names are those in `ChatRenderState`. */
+const SHOWN_FIELDS = {
+  searchOpen: "chatSearchOpen",
+  searchQuery: "chatSearchQuery",
+  searchFilter: "chatSearchFilter",
+  searchDate: "chatSearchDate",
+  avatarsRev: "avatarsRev",
+  profilesRef: "profiles",
+  groupsRef: "groups",
+  boardsRef: "boards",
+  rightPanelRef: "rightPanel",
+  fileOffersRef: "fileOffersIn",
+  fileThumbsRef: "fileThumbs",
+  messageView: "messageView",
+} as const;
+
+type ShownField = (typeof SHOWN_FIELDS)[keyof typeof SHOWN_FIELDS] | "fileTransfers";
+
+/** These only change along with others, or can wait for the next redraw. */
+type UnwatchedField = "page" | "selected" | "selfId" | "friends" | "lastRead" | "chatSearchCounts" | "pinnedBarHidden";
+
+/** All that the drawing of the chat may read, so that nothing it shows can grow stale. */
+export type ChatState = Pick<AppState, ShownField | UnwatchedField>;
+
+const NONE: readonly number[] = [];
+const keySet = memoizeLast((ids: readonly string[] | undefined) => new Set(ids));
 
 /** The open chat, as its lines and bars need to know it. */
 export function describeChatView(state: AppState, target: ChatTarget) {
   const key = conversationKey(target);
   const { loaded, loading, loadingSlots, hasMore, cursor, previewOnly, reconcilePending } = getHistorySync(state, key);
   const searchActive = isChatSearchActive(state);
-  const hits = searchActive ? state.chatSearchHits : EMPTY_SEARCH_HITS;
+  const hits = searchActive ? state.chatSearchHits : NONE;
   const selection = state.chatSelection?.key === key ? state.chatSelection : null;
+  const shown: ChatState = state;
   return {
-    state,
+    state: shown,
     target,
     key,
     msgs: state.conversations[key] ?? EMPTY_MESSAGES,
@@ -36,43 +63,30 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     hits,
     activePos: clamp(state.chatSearchPos, 0, Math.max(0, hits.length - 1)),
     searchResultsOpen: searchActive && state.chatSearchResultsOpen,
+    pinnedIds: state.pinnedMessages[key] ?? NONE,
+    pinnedActive: state.pinnedMessageActive[key] ?? null,
     selection,
-    selectedKeys: new Set(selection?.ids),
+    selectedKeys: keySet(selection?.ids),
   };
 }
 
 export type ChatView = ReturnType<typeof describeChatView>;
 
-/** All that the drawing of the chat depends on. While every field stays the same, by identity, it is not redrawn. */
+/** Everything in the view. While every field stays the same, by identity, the chat is not redrawn. */
 export function buildChatRenderState(view: ChatView) {
-  const { state, key } = view;
+  const { state, target, msgs, history, hits, activePos, selection, pinnedIds, ...others } = view;
+  const shown = Object.entries(SHOWN_FIELDS).map(([name, field]) => [name, state[field]]);
   return {
-    key,
-    selectedKind: view.target.kind,
-    msgsRef: view.msgs,
-    ...view.history,
-    covered: view.covered,
-    mobileUi: view.mobileUi,
-    peerOnline: view.peerOnline,
-    searchOpen: state.chatSearchOpen,
-    searchQuery: state.chatSearchQuery,
-    searchFilter: state.chatSearchFilter,
-    searchDate: state.chatSearchDate,
-    searchResultsOpen: view.searchResultsOpen,
-    searchPos: view.activePos,
-    searchHitsRef: view.hits,
-    selectionRef: view.selection,
-    pinnedIdsRef: state.pinnedMessages[key],
-    pinnedActive: state.pinnedMessageActive[key],
-    avatarsRev: state.avatarsRev,
-    profilesRef: state.profiles,
-    groupsRef: state.groups,
-    boardsRef: state.boards,
-    rightPanelRef: state.rightPanel,
+    ...Object.fromEntries(shown),
+    ...others,
+    ...history,
+    selectedKind: target.kind,
+    msgsRef: msgs,
+    searchPos: activePos,
+    searchHitsRef: hits,
+    selectionRef: selection,
+    pinnedIdsRef: pinnedIds,
     fileTransfersRef: state.fileTransfers,
-    fileOffersRef: state.fileOffersIn,
-    fileThumbsRef: state.fileThumbs,
-    messageView: state.messageView,
   };
 }
 

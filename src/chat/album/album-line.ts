@@ -1,13 +1,12 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren } from "../../core/dom/reconcile";
 import { captionOf } from "../../core/format/message-preview";
-import type { AppState } from "../../core/model/app-state";
 import { applyMessageDataAttributes } from "../bubble/message-attributes";
 import { renderAttachFooter, renderMessageMeta } from "../bubble/message-meta";
 import { renderMessageRef } from "../bubble/message-ref";
 import { renderReactionsBar } from "../bubble/reactions-bar";
 import { renderMessageSelectToggle } from "../bubble/select-toggle";
-import { applySenderAccent, describeSender, renderSenderAvatar, renderSenderLine } from "../bubble/sender";
+import { applySenderAccent, type MessagePeople, renderSenderAvatar, renderSenderLine } from "../bubble/sender";
 import { renderMediaOverlayControls } from "../media/media-overlay";
 import { renderVisualPreview } from "../media/preview-button";
 import { renderMessageText } from "../text/message-text";
@@ -33,8 +32,8 @@ interface AlbumSurfaceOptions {
   albumLayout: AlbumLayoutOptions;
 }
 
-export interface AlbumContent {
-  state: AppState;
+/** The people are those of the first message. */
+export interface AlbumContent extends MessagePeople {
   items: AlbumRun;
   opts: AlbumSurfaceOptions;
 }
@@ -96,10 +95,9 @@ function renderCaption({ idx, msg }: AlbumRunItem, { items, opts }: AlbumContent
 
 /** The album speaks with its first message's sender and quote, and its last one's time and reactions. */
 export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
-  const { state, items } = album;
+  const { items, sender, quoted } = album;
   const first = items[0].msg;
   const last = lastAlbumItem(items).msg;
-  const sender = describeSender(state, first);
   // A run never holds two different captions.
   const captioned = items.find(({ msg }) => captionOf(msg));
   const caption = captioned ? captionOf(captioned.msg) : "";
@@ -108,7 +106,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const mosaic = computeAlbumLayout(items.map(sizeOf), album.opts.albumLayout);
   const body = buildElement("div", { class: "msg-body" }, [
     renderSenderLine(sender),
-    renderMessageRef(state, first),
+    renderMessageRef(first, quoted),
     buildElement("div", { class: "chat-album-surface" }, [
       renderGrid(album, caption, mosaic),
       renderAttachFooter(captioned ? renderCaption(captioned, album) : null, renderMessageMeta(last), true),

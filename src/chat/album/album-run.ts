@@ -1,10 +1,10 @@
 import { captionOf } from "../../core/format/message-preview";
 import { dayKey } from "../../core/format/time/day";
-import type { AppState } from "../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../core/model/files";
 import { type ChatMessage, messageSelectionKey } from "../../core/model/message";
+import type { ChatState } from "../chat-view";
 import { isSameAlbumGroup } from "../lines/message-groups";
-import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
+import { type AttachmentContext, type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
 
 const MAX_ALBUM_ITEMS = 12;
 
@@ -17,10 +17,9 @@ export interface AlbumRunItem {
 
 export type AlbumRun = readonly [AlbumRunItem, ...AlbumRunItem[]];
 
-interface AlbumSource {
-  state: AppState;
+interface AlbumSource extends AttachmentContext {
+  state: ChatState;
   msgs: readonly ChatMessage[];
-  mobileUi: boolean;
   virtualEnd: number;
   /** The message before which the unread divider stands, which also parts an album; -1 for none. */
   unreadInsertIdx: number;

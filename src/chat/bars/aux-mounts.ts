@@ -4,8 +4,8 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setChildren, setHidden } from "../../core/dom/reconcile";
 import type { AppLayout } from "../../core/layout/app-layout";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
+import type { ChatState } from "../chat-view";
 import { createSurface } from "../surfaces";
 
 export interface PinnedBarRequest {
@@ -20,7 +20,7 @@ export interface PinnedBarRequest {
 /** Made only while the chat is on show, which it also is under a context menu. */
 export interface ChatSearchSurfaceRequest {
   layout: Pick<AppLayout, "chatSearchFooter" | "chatSearchResults">;
-  state: AppState;
+  state: ChatState;
   msgs: readonly ChatMessage[];
   hits: readonly number[];
   activePos: number;

@@ -17,10 +17,9 @@ export function createChatBars(layout: AppLayout, aux: AuxMounts) {
   const filterTabChanged = createChangeDetector();
   const selectionChanged = createChangeDetector();
 
-  function renderPinnedBar({ state, key, msgs }: ChatView): HTMLElement | null {
-    const pinnedIds = state.pinnedMessages[key] ?? [];
+  function renderPinnedBar({ state, key, msgs, pinnedIds, pinnedActive }: ChatView): HTMLElement | null {
     if (pinnedIds.length === 0 || pinnedIdsSignature(pinnedIds) === state.pinnedBarHidden[key]) return null;
-    return aux.mountPinnedBar({ msgs, pinnedIds, activeRaw: state.pinnedMessageActive[key] ?? null });
+    return aux.mountPinnedBar({ msgs, pinnedIds, activeRaw: pinnedActive });
   }
 
   function renderTop(view: ChatView): void {
@@ -33,8 +32,8 @@ export function createChatBars(layout: AppLayout, aux: AuxMounts) {
     }
   }
 
-  function renderSelection({ state, key, msgs, selectedKeys }: ChatView): void {
-    const selection = selectedKeys.size > 0 && describeSelection(msgs, selectedKeys, state.pinnedMessages[key] ?? []);
+  function renderSelection({ msgs, selectedKeys, pinnedIds }: ChatView): void {
+    const selection = selectedKeys.size > 0 && describeSelection(msgs, selectedKeys, pinnedIds);
     if (!selectionChanged(...Object.values(selection))) return;
     fillRegion(chatSelectionBar, selection && renderSelectionBar(selection));
   }

@@ -2,15 +2,14 @@ import { buildElement, classNames } from "../../core/dom/build-element";
 import { setChatTitle } from "../../core/dom/chat-title";
 import { setAttribute, setChildren } from "../../core/dom/reconcile";
 import { formatDisplayLabel } from "../../core/format/labels";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
 import { getRoomName } from "../../core/model/state/account/rooms";
 import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
 import { memoizeLast } from "../../core/same-inputs";
 import { renderAvatar } from "../avatar";
-import type { ChatView } from "../chat-view";
+import type { ChatState, ChatView } from "../chat-view";
 
-function chatTitleText(state: AppState, { kind, id }: ChatTarget): string {
+function chatTitleText(state: ChatState, { kind, id }: ChatTarget): string {
   const { profiles } = state;
   if (kind === "dm") return `Чат с: ${formatDisplayLabel(profiles[id]?.display_name, profiles[id]?.handle, id)}`;
   const name = getRoomName(state, kind, id);

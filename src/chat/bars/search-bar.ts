@@ -1,8 +1,8 @@
 import { buildElement } from "../../core/dom/build-element";
 import { setAttribute, setChildren, setDisabled, setText } from "../../core/dom/reconcile";
-import type { AppState } from "../../core/model/app-state";
 import { CHAT_SEARCH_FILTERS } from "../../core/model/chat-view";
 import { isChatSearchActive } from "../../core/model/state/selected-chat";
+import type { ChatState } from "../chat-view";
 
 function createFilterTab({ id, label }: (typeof CHAT_SEARCH_FILTERS)[number]) {
   const count = buildElement("span", { class: "chat-search-filter-count" });
@@ -18,7 +18,7 @@ function createFilterTab({ id, label }: (typeof CHAT_SEARCH_FILTERS)[number]) {
     [label, count],
   );
 
-  return ({ chatSearchFilter, chatSearchCounts }: AppState): HTMLElement => {
+  return ({ chatSearchFilter, chatSearchCounts }: ChatState): HTMLElement => {
     tab.classList.toggle("is-active", id === chatSearchFilter);
     setAttribute(tab, "aria-selected", String(id === chatSearchFilter));
     setDisabled(tab, id !== "all" && chatSearchCounts[id] === 0);
@@ -42,7 +42,7 @@ export function createChatSearchBar() {
   const bar = buildElement("div", { class: "chat-search" });
   const tabs = CHAT_SEARCH_FILTERS.map(createFilterTab);
 
-  return function renderChatSearchBar(state: AppState): HTMLElement {
+  return function renderChatSearchBar(state: ChatState): HTMLElement {
     if (input.value !== state.chatSearchQuery) input.value = state.chatSearchQuery;
     const tabElements = tabs.map((renderTab) => renderTab(state));
     setChildren(filters, tabElements);

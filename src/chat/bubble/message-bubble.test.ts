@@ -5,8 +5,10 @@ import type { ChatMessage } from "../../core/model/message";
 import { signedInState } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, outgoing, PEER_ID, unsent } from "../../testing/messages";
+import { resolveAttachmentInfo } from "../media/attachment-info";
 import { preloadChatSurfaces } from "../surfaces";
 import { renderMessage } from "./message-bubble";
+import { describePeople } from "./sender";
 
 const QUOTED = { from: PEER_ID, text: "Встреча в\nсемь" };
 
@@ -14,7 +16,13 @@ beforeAll(preloadChatSurfaces);
 
 function draw(message: ChatMessage, state: Partial<AppState> = {}, mobileUi = false) {
   const options = { mobileUi, boardUi: false, msgIdx: 0, selectionMode: true, selected: false };
-  const line = renderMessage(signedInState(state), message, options);
+  const full = signedInState(state);
+  const content = {
+    message,
+    info: resolveAttachmentInfo(full, message, { mobileUi, history: { previewOnly: false } }),
+    ...describePeople(full, message),
+  };
+  const line = renderMessage(content, options);
   const all = (selector: string) => [...line.querySelectorAll<HTMLElement>(selector)];
   return { all, texts: (selector: string) => all(selector).map(({ textContent }) => textContent) };
 }

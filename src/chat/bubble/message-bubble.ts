@@ -1,8 +1,7 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { captionOf } from "../../core/format/message-preview";
-import type { AppState } from "../../core/model/app-state";
 import { type ChatMessage, isChatMessageSelectable } from "../../core/model/message";
-import { type AttachmentInfo, resolveAttachmentInfo } from "../media/attachment-info";
+import type { AttachmentInfo } from "../media/attachment-info";
 import { isSticker, isVisualMedia, renderFileRow } from "../media/file-row";
 import { mountSysMessage } from "../system/system-mount";
 import { renderMessageText } from "../text/message-text";
@@ -11,7 +10,13 @@ import { renderAttachFooter, renderMessageMeta } from "./message-meta";
 import { renderMessageRef } from "./message-ref";
 import { renderReactionsBar } from "./reactions-bar";
 import { renderMessageSelectToggle } from "./select-toggle";
-import { describeSender, renderBubbleFrame } from "./sender";
+import { type MessagePeople, renderBubbleFrame } from "./sender";
+
+/** Of the state, a bubble sees nothing else. The line is built again when any of these values changes. */
+export interface MessageContent extends MessagePeople {
+  message: ChatMessage;
+  info: AttachmentInfo | null;
+}
 
 export interface MessageOptions {
   mobileUi: boolean;
@@ -52,9 +57,8 @@ function renderFileContent(
   } as const;
 }
 
-function renderBubble(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
+function renderBubble({ message, info, sender, quoted }: MessageContent, options: MessageOptions): HTMLElement {
   const { mobileUi, boardUi, msgIdx, selectionMode, selected } = options;
-  const info = resolveAttachmentInfo(state, message, options);
   const toggle =
     selectionMode && isChatMessageSelectable(message)
       ? renderMessageSelectToggle({ selectionIdx: msgIdx, selected })
@@ -65,15 +69,16 @@ function renderBubble(state: AppState, message: ChatMessage, options: MessageOpt
     : renderTextContent(message, options);
   const reactions = renderReactionsBar(message);
   const className = classNames(LINE_CLASSES[message.kind], info && "msg-attach");
-  const { line, body } = renderBubbleFrame(className, describeSender(state, message));
-  body.append(...[renderMessageRef(state, message), ...content.children, reactions].filter((part) => part !== null));
+  const { line, body } = renderBubbleFrame(className, sender);
+  body.append(...[renderMessageRef(message, quoted), ...content.children, reactions].filter((part) => part !== null));
   if (toggle && !toggleInRow) body.insertAdjacentElement(message.kind === "out" ? "afterend" : "beforebegin", toggle);
   applyMessageDataAttributes(line, message, { ...content.traits, hasReacts: reactions !== null, boardUi, mobileUi });
   return line;
 }
 
-export function renderMessage(state: AppState, message: ChatMessage, options: MessageOptions): HTMLElement {
-  if (message.kind !== "sys") return renderBubble(state, message, options);
+export function renderMessage(content: MessageContent, options: MessageOptions): HTMLElement {
+  const { message } = content;
+  if (message.kind !== "sys") return renderBubble(content, options);
   const line = mountSysMessage(message);
   applyMessageDataAttributes(line, message, { ...options, text: message.text });
   return line;

@@ -2,11 +2,10 @@ import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileBadge } from "../../core/format/files/file-badge";
 import { formatHandle } from "../../core/format/labels";
 import { collapseWhitespace, formatRefPreview } from "../../core/format/message-preview";
-import type { AppState } from "../../core/model/app-state";
 import { UNNAMED_FILE } from "../../core/model/files";
 import type { ChatMessage, MessageRef } from "../../core/model/message";
 import { renderAvatar } from "../avatar";
-import { describeUser } from "./sender";
+import type { Sender } from "./sender";
 
 export type RefKind = "reply" | "forward";
 
@@ -21,8 +20,7 @@ export function messageRefKind({ reply, forward }: ChatMessage): RefKind | null 
   return forward ? "forward" : null;
 }
 
-function renderRefHeader(state: AppState, ref: MessageRef, kind: RefKind): HTMLElement {
-  const sender = describeUser(state, ref.from ?? "");
+function renderRefHeader(sender: Sender, ref: MessageRef, kind: RefKind): HTMLElement {
   const isNamed = sender.id !== "" && !(kind === "forward" && ref.hidden_profile);
   const title = isNamed ? `${TITLES[kind].named} ${sender.name}` : TITLES[kind].bare;
   const meta = [
@@ -48,17 +46,17 @@ function renderRefBadge({ attachment }: MessageRef): HTMLElement | null {
 }
 
 /** The quote of the message that `message` answers or forwards. */
-export function renderMessageRef(state: AppState, message: ChatMessage): HTMLElement | null {
+export function renderMessageRef(message: ChatMessage, quoted: Sender | null): HTMLElement | null {
   const kind = messageRefKind(message);
   const ref = kind && message[kind];
-  if (!ref) return null;
+  if (!ref || !quoted) return null;
   // A forwarded file stands in the message itself.
   const badge = kind === "reply" ? renderRefBadge(ref) : null;
   const text = formatRefPreview(ref);
   // A message forwarded without a comment has the quoted text as its own.
   const isRepeated = kind === "forward" && text === collapseWhitespace(message.text);
   const content = [
-    renderRefHeader(state, ref, kind),
+    renderRefHeader(quoted, ref, kind),
     !isRepeated && buildElement("div", { class: "msg-ref-text" }, [text]),
   ];
   const className = classNames(

@@ -3,10 +3,10 @@ import { buildByCopying } from "../../core/dom/reconcile";
 import { requireElement } from "../../core/dom/require-element";
 import { avatarHue } from "../../core/format/avatar-fallback";
 import { getSenderLabel, getUserHandleLabel, NO_LABEL, SELF_LABEL } from "../../core/format/labels";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { getStoredAvatar } from "../../persistence/avatars/avatar-store";
 import { renderAvatar } from "../avatar";
+import type { ChatState } from "../chat-view";
 
 export interface Sender {
   /** Empty when the message names nobody. */
@@ -14,18 +14,30 @@ export interface Sender {
   name: string;
   /** Empty when the name already shows it. */
   handle: string;
+  picture: string | null;
 }
 
-export function describeUser(state: AppState, id: string): Sender {
+export interface MessagePeople {
+  sender: Sender;
+  /** Who wrote the message that this one answers or forwards. */
+  quoted: Sender | null;
+}
+
+function describeUser(state: ChatState, id: string): Sender {
   const name = getSenderLabel(state, id);
   const handle = getUserHandleLabel(state, id);
-  return { id, name, handle: name.includes(handle) ? "" : handle };
+  return { id, name, handle: name.includes(handle) ? "" : handle, picture: id ? getStoredAvatar("dm", id) : null };
 }
 
-export function describeSender(state: AppState, { kind, from }: ChatMessage): Sender {
+function describeSender(state: ChatState, { kind, from }: ChatMessage): Sender {
   if (kind !== "out") return describeUser(state, from);
   const self = describeUser(state, state.selfId ?? "");
   return self.name === NO_LABEL ? { ...self, name: SELF_LABEL } : self;
+}
+
+export function describePeople(state: ChatState, message: ChatMessage): MessagePeople {
+  const ref = message.reply ?? message.forward;
+  return { sender: describeSender(state, message), quoted: ref ? describeUser(state, ref.from ?? "") : null };
 }
 
 function profileLink({ id, name, handle }: Sender) {
@@ -60,8 +72,8 @@ export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
 
 /** The picture is an argument so that a new one ends the copying of the old. */
 const copyBubbleFrame = buildByCopying(
-  (className: string, id: string, name: string, handle: string, _picture: unknown) => {
-    const sender = { id, name, handle };
+  (className: string, id: string, name: string, handle: string, picture: string | null) => {
+    const sender = { id, name, handle, picture };
     const line = buildBlock(className, renderSenderAvatar(sender), buildBlock("msg-body", renderSenderLine(sender)));
     applySenderAccent(line, sender);
     return line;
@@ -69,7 +81,7 @@ const copyBubbleFrame = buildByCopying(
 );
 
 /** What all the bubbles of one sender share: the line with its accent and avatar, and the body with the name. */
-export function renderBubbleFrame(className: string, { id, name, handle }: Sender) {
-  const line = copyBubbleFrame(className, id, name, handle, id && getStoredAvatar("dm", id));
+export function renderBubbleFrame(className: string, { id, name, handle, picture }: Sender) {
+  const line = copyBubbleFrame(className, id, name, handle, picture);
   return { line, body: requireElement(line, ".msg-body") };
 }

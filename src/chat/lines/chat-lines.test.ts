@@ -8,7 +8,7 @@ import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, unsent } from "../../te
 import { preloadChatSurfaces } from "../surfaces";
 import { type ChatLinesOptions, createChatLines } from "./chat-lines";
 
-const LOADED = { loaded: true, loading: false, hasMore: false, loadingSlots: 0 };
+const LOADED = { loaded: true, loading: false, hasMore: false, loadingSlots: 0, previewOnly: false };
 
 beforeAll(preloadChatSurfaces);
 
@@ -29,7 +29,7 @@ function openChat() {
       searchHits: new Set(),
       activeHitIdx: null,
       albumLayout: { maxWidth: 420, minWidth: 100, spacing: 1 },
-      history: LOADED,
+      history: { ...LOADED, previewOnly: state.historyPreviewOnly?.[PEER_KEY] ?? false },
       topSpacerPx: 0,
       bottomSpacerPx: 0,
       ...options,
@@ -185,7 +185,7 @@ test.each([
   ["the first load", [], { ...LOADED, loaded: false, loading: true }, /^$/, 7],
   ["a failed first load", [], { ...LOADED, loaded: false }, /^История не загружена/, 1],
   ["lines without history", [incoming(1)], { ...LOADED, loaded: false }, /^Повторить загрузку$/, 3],
-  ["an older page", [incoming(1)], { loaded: true, loading: true, hasMore: true, loadingSlots: 2 }, /^Загрузка…$/, 5],
+  ["an older page", [incoming(1)], { ...LOADED, loading: true, hasMore: true, loadingSlots: 2 }, /^Загрузка…$/, 5],
 ])("%s has its placeholder", (_, msgs, history, firstText, count) => {
   const lines = openChat()(msgs, {}, { history });
   expect(lines[0]?.textContent).toMatch(firstText);

@@ -20,7 +20,7 @@ const FIRST_LOAD_SKELETONS = 7;
 
 export interface ChatLinesOptions extends MessageLineOptions {
   chatKey: string;
-  history: { loaded: boolean; loading: boolean; hasMore: boolean; loadingSlots: number };
+  history: { loaded: boolean; loading: boolean; loadingSlots: number; hasMore: boolean; previewOnly: boolean };
   topSpacerPx: number;
   bottomSpacerPx: number;
 }

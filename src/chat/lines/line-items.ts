@@ -1,8 +1,9 @@
 import { dayKey } from "../../core/format/time/day";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { memoizeLast } from "../../core/same-inputs";
 import { type AlbumRun, collectAlbumRun, lastAlbumItem } from "../album/album-run";
+import type { ChatState } from "../chat-view";
+import type { AttachmentContext } from "../media/attachment-info";
 import { type GroupPlace, isSameMessageGroup } from "./message-groups";
 
 export type AlbumLineItem = GroupPlace & { kind: "album"; startIdx: number; endIdx: number; items: AlbumRun };
@@ -11,10 +12,9 @@ export type MessageLineItem = GroupPlace & { kind: "message"; msgIdx: number; ms
 export type ChatLineItem =
   { kind: "date"; ts: number } | { kind: "unread"; unreadCount: number } | AlbumLineItem | MessageLineItem;
 
-export interface LineWindow {
-  state: AppState;
+export interface LineWindow extends AttachmentContext {
+  state: ChatState;
   msgs: readonly ChatMessage[];
-  mobileUi: boolean;
   boardUi: boolean;
   /** The messages to draw: from `virtualStart` up to, but without, `virtualEnd`. */
   virtualStart: number;

@@ -3,9 +3,10 @@ import { mountAlbumLine } from "../album/album-mount";
 import { albumSelectionState, lastAlbumItem } from "../album/album-run";
 import type { AlbumLayoutOptions } from "../album/mosaic-geometry";
 import { renderMessage } from "../bubble/message-bubble";
+import { describePeople } from "../bubble/sender";
 import { resolveAttachmentInfo } from "../media/attachment-info";
 import { chatMediaSurface, sysMessageSurface } from "../surfaces";
-import { messageInputs } from "./line-inputs";
+import { contentInputs } from "./line-inputs";
 import type { AlbumLineItem, LineWindow, MessageLineItem } from "./line-items";
 import type { LineModel } from "./line-keeper";
 import { applyGroupRole, type GroupPlace } from "./message-groups";
@@ -56,15 +57,16 @@ export function describeMessageLine(item: MessageLineItem, options: MessageLineO
   const { msg, msgIdx } = item;
   const { state, mobileUi, boardUi, selectedKeys } = options;
   const info = resolveAttachmentInfo(state, msg, options);
+  const content = { message: msg, info, ...describePeople(state, msg) };
   const selectionMode = selectedKeys.size > 0;
   const selected = selectionMode && selectedKeys.has(messageSelectionKey(msg) ?? "");
   const pending = msg.kind === "sys" ? sysMessageSurface.isPending() : info?.isAudio && chatMediaSurface.isPending();
-  const bubble = { mobileUi, boardUi, msgIdx, selectionMode, selected };
+  const look = { mobileUi, boardUi, selectionMode, selected };
   return {
     key: lineKey(msg),
     index: msgIdx,
-    inputs: [...messageInputs(state, msg, info), mobileUi, boardUi, selectionMode, selected, rebuildWhile(!!pending)],
-    build: () => identify(renderMessage(state, msg, bubble), msgIdx, msg),
+    inputs: [...contentInputs(content), ...Object.values(look), rebuildWhile(!!pending)],
+    build: () => identify(renderMessage(content, { ...look, msgIdx }), msgIdx, msg),
     marks: lineMarks(item, [msgIdx], selected, options),
   };
 }
@@ -75,9 +77,11 @@ export function describeAlbumLine(item: AlbumLineItem, options: MessageLineOptio
   const { anySelected, allSelected: selected, partial } = albumSelectionState(items, selectedKeys);
   const selectionMode = selectedKeys.size > 0;
   const indexes = items.map(({ idx }) => idx);
+  const people = describePeople(state, items[0].msg);
+  const look = { boardUi, selectionMode, selected, partial };
 
   function build(): HTMLElement {
-    const line = mountAlbumLine({ state, items, opts: { boardUi, selectionMode, selected, partial, albumLayout } });
+    const line = mountAlbumLine({ ...people, items, opts: { ...look, albumLayout } });
     line.dataset.msgGroupStart = String(startIdx);
     line.dataset.msgGroupEnd = String(endIdx);
     return identify(line, endIdx, lastAlbumItem(items).msg);
@@ -87,11 +91,9 @@ export function describeAlbumLine(item: AlbumLineItem, options: MessageLineOptio
     key: `album:${lineKey(items[0].msg)}`,
     index: startIdx,
     inputs: [
-      ...items.flatMap(({ msg, info }) => messageInputs(state, msg, info)),
+      ...items.flatMap(({ msg, info }) => contentInputs({ message: msg, info, ...people })),
       ...Object.values(albumLayout),
-      selectionMode,
-      selected,
-      partial,
+      ...Object.values(look),
       rebuildWhile(chatMediaSurface.isPending()),
     ],
     build,

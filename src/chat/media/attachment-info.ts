@@ -1,14 +1,12 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
-import type { AppState } from "../../core/model/app-state";
-import { conversationKey, dmKey, roomKey } from "../../core/model/chat-target";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
 import { UNNAMED_FILE } from "../../core/model/files";
 import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
 import { memoizeLast } from "../../core/same-inputs";
-import { getHistorySync } from "../../persistence/history/history-sync";
+import type { ChatState } from "../chat-view";
 
 /** All that the state knows about the file of a message. */
 export interface AttachmentInfo {
@@ -46,19 +44,13 @@ const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
   };
 });
 
-function transferOfAttachment(state: AppState, { localId, fileId }: FileAttachment): FileTransfer | null {
+function transferOfAttachment(state: ChatState, { localId, fileId }: FileAttachment): FileTransfer | null {
   const { byLocalId, byFileId } = indexTransfers(state.fileTransfers);
   return (localId && byLocalId.get(localId)) || (fileId && byFileId.get(fileId)) || null;
 }
 
 function listRecipients({ kind, room, to }: ChatMessage, transfer: FileTransfer | null, userIds: string[] = []) {
   return userIds.filter((id) => (room ? kind === "out" && room === transfer?.room : id === to)).join(", ");
-}
-
-/** While the open chat shows only a preview of its history, it must not start downloads of its own. */
-function isInPreviewOnlyChat(state: AppState, { kind, room, to = "", from }: ChatMessage): boolean {
-  const key = room ? roomKey(room) : dmKey(kind === "out" ? to : from);
-  return state.selected !== null && conversationKey(state.selected) === key && getHistorySync(state, key).previewOnly;
 }
 
 function safeAddress(address: string | undefined, localOnly: boolean): string | null {
@@ -72,10 +64,16 @@ function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, 
   return mobileUi ? "Входящий файл (принять в «Файлы»)" : "Входящий файл (принять в «Файлы» / F7)";
 }
 
+export interface AttachmentContext {
+  mobileUi: boolean;
+  /** While a chat shows only a preview of its history, it must not start downloads of its own. */
+  history: { previewOnly: boolean };
+}
+
 export function resolveAttachmentInfo(
-  state: AppState,
+  state: ChatState,
   message: ChatMessage,
-  { mobileUi }: { mobileUi: boolean },
+  { mobileUi, history }: AttachmentContext,
 ): AttachmentInfo | null {
   const attachment = fileOf(message);
   if (!attachment) return null;
@@ -86,7 +84,7 @@ export function resolveAttachmentInfo(
   const mime = attachment.mime || source?.mime || null;
   const fileId = attachment.fileId || source?.id || null;
   const thumb = fileId ? state.fileThumbs[fileId] : undefined;
-  const localOnly = isInPreviewOnlyChat(state, message);
+  const localOnly = history.previewOnly;
   const kind = detectFileKind(name, mime);
   return {
     name,

@@ -53,7 +53,7 @@ export function patchTransferProgress(root: Element, transfers: readonly FileTra
   }
 }
 
-function withoutProgress(transfer: FileTransfer): unknown[] {
+export function withoutProgress(transfer: FileTransfer): unknown[] {
   const { id, name, size, direction, peer, room, status, error, url, mime, acceptedBy, receivedBy } = transfer;
   const optional = [id, room, error, url, mime, acceptedBy?.join(), receivedBy?.join()].map((text) => text ?? "");
   return [name, size, direction, peer, status, ...optional, isTransferActive(transfer) || transferPercent(transfer)];

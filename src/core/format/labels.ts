@@ -33,7 +33,7 @@ export function getSenderLabel(state: Pick<AppState, "profiles" | "friends">, us
   return friendLabels(state.friends).get(userId) ?? userId;
 }
 
-export function getUserHandleLabel(state: AppState, userId: string): string {
+export function getUserHandleLabel(state: Pick<AppState, "profiles">, userId: string): string {
   return formatHandle(state.profiles[userId]?.handle);
 }
 

@@ -2,6 +2,7 @@ import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
 import { isSignedInAndConnected } from "../../core/model/state/account/online";
+import { getDrawnTarget } from "../../core/model/state/selected-chat";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
 import { getHistorySync } from "../../persistence/history/history-sync";
@@ -72,8 +73,9 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
 
   return async function autoFetchVisiblePreviews(): Promise<void> {
     const state = store.get();
-    if (!isSignedInAndConnected(state) || state.page !== "main" || !state.selected || isPageHidden()) return;
-    const chatKey = conversationKey(state.selected);
+    const target = getDrawnTarget(state);
+    if (!target || !isSignedInAndConnected(state) || isPageHidden()) return;
+    const chatKey = conversationKey(target);
     if (getHistorySync(state, chatKey).loading) return;
 
     const previews = readDrawnPreviews(chatHost, limits.previewAutoOverscan);

@@ -8,11 +8,11 @@ export function targetKindLabel(target: ChatTarget | null): string {
   return target ? KIND_LABELS[target.kind] : "";
 }
 
-function hasRightPanel({ page, rightPanel }: AppState): boolean {
+function hasRightPanel({ page, rightPanel }: Pick<AppState, "page" | "rightPanel">): boolean {
   return page === "main" && rightPanel !== null;
 }
 
-export function isRightPanelOnSelectedChat(state: AppState): boolean {
+export function isRightPanelOnSelectedChat(state: Pick<AppState, "page" | "rightPanel" | "selected">): boolean {
   const { selected, rightPanel } = state;
   return hasRightPanel(state) && selected?.kind === rightPanel?.kind && selected?.id === rightPanel?.id;
 }

@@ -59,6 +59,6 @@ export function isSelectedRoom(state: AppState, roomId: string): boolean {
 }
 
 /** An open in-chat search counts only once something has been typed into it. */
-export function isChatSearchActive({ chatSearchOpen, chatSearchQuery }: AppState): boolean {
-  return chatSearchOpen && chatSearchQuery.trim() !== "";
+export function isChatSearchActive(state: Pick<AppState, "chatSearchOpen" | "chatSearchQuery">): boolean {
+  return state.chatSearchOpen && state.chatSearchQuery.trim() !== "";
 }

@@ -25,7 +25,7 @@ export function findRoom(state: RoomLists, kind: RoomKind, id: string): RoomReco
 }
 
 /** A room without a name, or one that the lists do not hold, goes by its id. */
-export function getRoomName(state: AppState, kind: RoomKind, id: string): string {
+export function getRoomName(state: RoomLists, kind: RoomKind, id: string): string {
   return findRoom(state, kind, id)?.name || id;
 }
 
