@@ -78,7 +78,7 @@ test("a snapshot that does not fit is shrunk until it does, at last to what nobo
   limitDeviceStorage(1000);
   localStorage.setItem("tolvira_avatar:dm:a", "data:image/png;fetched=1;base64,".padEnd(900, "A"));
   monitor.pushError.mockClear();
-  saveHistoryCacheForUser("v", state);
-  expect([monitor.pushError.mock.calls.length, localStorage.length]).toEqual([3, 1]);
+  for (let saves = 0; saves < 2; saves++) saveHistoryCacheForUser("v", state);
+  expect([monitor.pushError.mock.calls.length, localStorage.length]).toEqual([4, 1]);
   expect(loadHistoryCacheForUser("v").conversations[PEER_KEY]).toEqual([failed]);
 });

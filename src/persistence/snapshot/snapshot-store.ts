@@ -26,6 +26,12 @@ interface HistoryCacheLimits extends SnapshotLimits {
   maxAgeMs: number;
 }
 
+/**
+ * For each user, the limits that the storage had room for last time: larger ones would only cost time again. The next
+ * start of the user's session tries them once more.
+ */
+const fittingAttempts = new Map<string, number>();
+
 type StoredHistory = SnapshotSource & Pick<AppState, "historySync">;
 
 const snapshotKey = (userId: string) => `${HISTORY_SNAPSHOT_PREFIX}${userId}`;
@@ -53,6 +59,7 @@ function readFreshSnapshot(userId: string, maxAgeMs: number): UnknownRecord {
 }
 
 export function loadHistoryCacheForUser(userId: string): StoredHistory {
+  fittingAttempts.delete(userId);
   const { maxAgeMs, maxMessages } = getHistoryCacheLimits();
   const stored = readFreshSnapshot(userId, maxAgeMs);
   const conversations = readChatMap(stored.conversations, (list) => {
@@ -99,9 +106,6 @@ function listLimits(): SnapshotLimits[] {
   for (let attempt = 1; attempt <= SHRINK_ATTEMPTS; attempt++) tried.push(shrink(tried.at(-1) ?? limits));
   return [...tried, { ...limits, maxMessages: 0 }];
 }
-
-/** For each user, the limits that the storage had room for last time: larger ones would only cost time again. */
-const fittingAttempts = new Map<string, number>();
 
 /** When the storage is full, the snapshot is made smaller and written again, a few times at most. */
 export function saveHistoryCacheForUser(userId: string, history: StoredHistory): void {
