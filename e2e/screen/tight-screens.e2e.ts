@@ -90,7 +90,7 @@ test("the list of chats offers no button that would open it", async ({ anna, bor
 });
 
 test("a wide photo grows when the phone is turned", async ({ anna, boris, seed, openAs }) => {
-  await seed.picture(boris, anna, { name: "Озеро.jpg" });
+  for (const name of ["Озеро.jpg", "Берег.jpg"]) await seed.picture(boris, anna, { name });
   const page = await openAs(anna, { phone: true });
   await openChat(page, boris);
   await openInViewer(page, "Озеро.jpg");
