@@ -2,6 +2,7 @@ import { type Attributes, buildBlock, buildElement, type Child } from "../core/d
 import { buildButton } from "../core/dom/button";
 import { isComposing } from "../core/dom/composition";
 import { buildChipsField } from "../core/dom/fields/chips-field";
+import { markUnsavedForm } from "../core/dom/fields/unsaved-form";
 import { focusElement } from "../core/dom/focus";
 import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
 import { buildPage } from "../core/layout/page-frame";
@@ -102,7 +103,10 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
     setDisabled(createButton, !isSignedInAndConnected(state));
   }
 
+  root.addEventListener("input", () => markUnsavedForm(root, true));
+
   function focus(): void {
+    markUnsavedForm(root, false);
     for (const field of [name, handle, description, rules, members.hidden, members.entry]) if (field) field.value = "";
     members.chips.replaceChildren();
     focusElement(name, { select: true });

@@ -1,6 +1,5 @@
 import { fieldValue } from "../../core/dom/fields/field-value";
 import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
-import { hasUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
@@ -52,7 +51,7 @@ function isLoadingInBackground({ historyLoading }: AppState, probes: ActivityPro
 /** What a restart does not bring back, wherever the focus is. */
 function hasUnfinishedWork({ page, replyDraft, forwardDraft, chatSelection }: AppState): boolean {
   const isChatBusy = Boolean(replyDraft || forwardDraft || chatSelection);
-  return isChatBusy || FORM_PAGES.includes(page) || hasUnsavedForm();
+  return isChatBusy || FORM_PAGES.includes(page);
 }
 
 /** Nobody has begun to sign in, and no session is about to be resumed. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { blockStorage, fakeDevice, fakeLocation } from "../../../testing/fakes/fake-device";
+import { markUnsavedForm } from "../../dom/fields/unsaved-form";
 import { recoverFromLazyImportError } from "./lazy-import-recovery";
 import { protectLiveWork } from "./live-work";
 import { setReloadFlush } from "./reload";
@@ -22,6 +23,10 @@ test.each([
   ["offline", () => fakeDevice({ onLine: false })],
   ["during a stability hold", () => setStabilityHold("file_download_failed")],
   ["during a call or a recording", () => protectLiveWork(vi.fn().mockReturnValueOnce(true))],
+  [
+    "over a form that is not saved",
+    () => markUnsavedForm(document.body.appendChild(document.createElement("form")), true),
+  ],
   ["when the tab could not remember it", blockStorage],
 ])("%s the failure is reported without a reload", (_, arrange) => {
   const { reload } = fakeLocation("https://chat.test/");

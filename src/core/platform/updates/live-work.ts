@@ -1,4 +1,6 @@
-/** What no restart can carry over: a call, a recording, an edit, or the sound that somebody listens to. */
+import { hasUnsavedForm } from "../../dom/fields/unsaved-form";
+
+/** What no restart can carry over: a call, a recording, an edit, a form, or the sound that somebody listens to. */
 const probes = new Set<() => boolean>();
 
 /** Keeps the client from recovering by a reload for as long as the probe answers true. */
@@ -13,5 +15,5 @@ function isSoundPlaying(): boolean {
 }
 
 export function hasLiveWork(): boolean {
-  return isSoundPlaying() || [...probes].some((isUnderWay) => isUnderWay());
+  return isSoundPlaying() || hasUnsavedForm() || [...probes].some((isUnderWay) => isUnderWay());
 }
