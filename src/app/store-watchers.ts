@@ -1,5 +1,4 @@
 import type { AppState } from "../core/model/app-state";
-import { isSignedInAndConnected } from "../core/model/state/account/online";
 import { onlineFingerprint } from "../core/model/state/signatures";
 import { createChangeDetector, memoizeLast } from "../core/same-inputs";
 import { hasWhenOnlineOutbox } from "../persistence/outbox/outbox-records";
@@ -14,7 +13,7 @@ function watchListsAndConnection({ features }: AppContext): Watcher {
   return (state) => {
     const { rosterSync, groups, boards, conn, authed } = state;
     const isNews = changed(rosterSync.lastServerAt, groups, boards, conn, authed);
-    if (isNews && isSignedInAndConnected(state)) features.historyFeature.refreshPreviews();
+    if (isNews && state.authed) features.historyFeature.refreshPreviews();
   };
 }
 

@@ -2,7 +2,7 @@
 
 import type { NowOrNeverFrame } from "./model/frames/frame-traits";
 import type { Send } from "./model/frames/gateway-message";
-import { canAskServer, isResuming, isReturning } from "./model/state/account/online";
+import { canAskServer, isReturning } from "./model/state/account/online";
 import { SIGN_IN_FIRST, signInModeFor, withAuthModal } from "./model/state/dialogs";
 import { isSessionResumeBlocked } from "./platform/identity/resume-block";
 import { getSessionToken } from "./platform/identity/session-token";
@@ -34,7 +34,7 @@ export function requireThat(store: Store, condition: boolean, refusal: string): 
 }
 
 export function requireConnected(store: Store): boolean {
-  return requireThat(store, store.get().conn === "connected" || isResuming(store.get()), NO_CONNECTION);
+  return requireThat(store, store.get().conn === "connected" || canAskServer(store.get()), NO_CONNECTION);
 }
 
 /** Connected and signed in; either lack is told as a missing connection. */

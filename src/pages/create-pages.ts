@@ -10,7 +10,6 @@ import type { PageHandle } from "../core/layout/page-handle";
 import type { RoomDraft } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
-import { isSignedInAndConnected } from "../core/model/state/account/online";
 import { roomInfoMax } from "../core/model/state/account/rooms";
 import { buildControl, buildTextInput } from "./cards";
 
@@ -100,7 +99,7 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   function update(state: AppState): void {
     setText(warning, state[warningKey]);
     setHidden(warning, !state[warningKey]);
-    setDisabled(createButton, !isSignedInAndConnected(state));
+    setDisabled(createButton, !state.authed);
   }
 
   root.addEventListener("input", () => markUnsavedForm(root, true));

@@ -3,13 +3,17 @@ import { createInitialState } from "../core/model/state/initial-state";
 import { Store } from "../core/store";
 import { PEER_ID, SELF_ID } from "./messages";
 
+export const ONLINE = { conn: "connected", authed: true, isOutage: false } as const;
+export const OUTAGE = { conn: "disconnected", authed: false, isOutage: true, authMode: "auto" } as const;
+
 /** Signed in and connected, in the tab that owns the connection, with the peer's chat open. */
 export function signedInState(overrides: Partial<AppState> = {}): AppState {
+  const { conn = "connected" } = overrides;
   return {
     ...createInitialState(),
-    conn: "connected",
+    ...(conn === "disconnected" ? OUTAGE : ONLINE),
     netLeader: true,
-    authed: true,
+    authed: conn === "connected",
     selfId: SELF_ID,
     status: "",
     modal: null,

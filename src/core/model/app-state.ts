@@ -60,7 +60,9 @@ export interface AppState {
   isOutage: boolean;
   /** This tab owns the gateway connection. */
   netLeader: boolean;
+  /** The server knows the user on the present connection. So there is one: `authed` ends with it. */
   authed: boolean;
+  /** Who is signed in here, with or without a connection. */
   selfId: string | null;
   serverVersion: string | null;
   clientVersion: string;

@@ -2,7 +2,6 @@ import type { ShowToast } from "../../core/appearance/toast-feature";
 import type { CallModalState, CallMode } from "../../core/model/dialogs/modal-state";
 import type { CallFrame } from "../../core/model/frames/call-frames";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { withDialogChanged, withoutDialog } from "../../core/model/state/dialogs";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { asText } from "../../core/readers";
@@ -33,7 +32,7 @@ export function createCallContext(options: CallsOptions) {
 
   /** Answers whether the signal left. */
   function signal(type: CallSignal, callId: string): boolean {
-    return isSignedInAndConnected(store.get()) && send({ type, call_id: callId });
+    return store.get().authed && send({ type, call_id: callId });
   }
 
   function shownCall(): CallModalState | null {

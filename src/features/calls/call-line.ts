@@ -1,5 +1,4 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { HOUR_MS } from "../../core/units";
 import { type CallContext, isOffered } from "./call-context";
 
@@ -19,7 +18,7 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
 
   function update(): void {
-    const online = isSignedInAndConnected(store.get());
+    const online = store.get().authed;
     // The next user must not be made to end the calls of the last one.
     if (!store.get().selfId) leftCalls.clear();
     if (!online) callInMeetingTab = null;

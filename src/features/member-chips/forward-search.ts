@@ -2,7 +2,6 @@ import { createDebouncer } from "../../core/async/debounce";
 import { fieldValue } from "../../core/dom/fields/field-value";
 import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
 import type { UserSearchResult } from "../../core/model/directory";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 import { dispatchForwardSearch, FORWARD_SEARCH_ID } from "./search-events";
 
@@ -23,7 +22,7 @@ export function createForwardSearch(store: Store, sendSearch: (query: string) =>
 
   function search(): void {
     const typed = typedQuery();
-    if (!typed || sent || !isPickerOpen() || !isSignedInAndConnected(store.get())) return;
+    if (!typed || sent || !isPickerOpen() || !store.get().authed) return;
     sent = { query: typed.query, acceptUntil: Date.now() + FORWARD_SEARCH_ACCEPT_MS };
     dispatchForwardSearch("tolvira:forward-search-loading", typed);
     noAnswer.schedule();

@@ -11,7 +11,6 @@ import { splitMemberTokens } from "../../core/format/input/form-text";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { UserSearchResult } from "../../core/model/directory";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 import { createChipList } from "./chip-list";
 import { createMemberLookups } from "./member-lookups";
@@ -35,7 +34,7 @@ function openRoomKind({ modal, page }: AppState, scope: MemberScope): RoomKind |
 /** One field of member chips: turns typed text into chips and has them checked. */
 export function createMemberField(scope: MemberScope, { store, sendSearch, sentLookupExpiry }: MemberFieldOptions) {
   const roomKind = () => openRoomKind(store.get(), scope);
-  const canSend = () => roomKind() !== null && isSignedInAndConnected(store.get());
+  const canSend = () => roomKind() !== null && store.get().authed;
   const lookups = createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange: render });
   const drawChips = createChipList();
   const tokens = () => readMembersInputTokens(scope);

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { RoomKind } from "../../core/model/chat-target";
+import { ONLINE, OUTAGE } from "../../testing/app-store";
 import { find, openDialog, press, typeInto } from "../../testing/dialog-screen";
 import { parseMemberToken } from "./member-tokens";
 import { createMembersChipsFeature } from "./members-chips";
@@ -87,11 +88,11 @@ test("Enter commits before it submits; Backspace reopens the last chip, whose an
 test("lookups wait for the connection, and one that was lost with it is repeated", async () => {
   const { store, field, asked } = await openField();
   typeInto(ENTRY, "@vera ");
-  store.set({ conn: "disconnected" });
+  store.set(OUTAGE);
   typeInto(ENTRY, "@gleb ");
   vi.advanceTimersByTime(2500);
   expect(chipStates()).toEqual(["@vera pending", "@gleb pending"]);
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   field.drain();
   expect(asked).toEqual(["@vera", "@vera"]);
 });

@@ -6,7 +6,6 @@ import type {
   OpenContextMenu,
 } from "../../core/model/dialogs/context-menu";
 import { findSameMessage } from "../../core/model/message";
-import { canAskServer, withoutInterruption } from "../../core/model/state/account/online";
 import { withDialog } from "../../core/model/state/dialogs";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -64,10 +63,7 @@ export function createContextMenuFeature({ store, markUserActivity }: ContextMen
   const openContextMenu: OpenContextMenu = (target, x, y) => {
     if (store.get().modal) return;
     markUserActivity();
-    const state = store.get();
-    // In an outage the menu offers only what can be done without the server.
-    const conn = canAskServer(state) ? "connected" : state.conn;
-    const { groups, ...menu } = buildMenu({ ...withoutInterruption(state), conn }, target, selection);
+    const { groups, ...menu } = buildMenu(store.get(), target, selection);
     selection = null;
     const payload = { ...menu, target, x, y, items: joinGroups(groups) };
     store.set((state) => withDialog(state, { kind: "context_menu", payload }));

@@ -2,7 +2,6 @@ import type { MediaQueries } from "../../core/layout/media-queries";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { rightPanelTargetFor } from "../../core/model/state/right-panel";
 import { getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
 import { saveLastActiveTarget } from "../../core/platform/last-active-target";
@@ -45,7 +44,7 @@ function leaveChat(state: AppState): AppState {
     chatSelection: null,
     boardComposerOpen: false,
     // What went wrong in one chat would read as if it had in the next. A lost connection concerns them all.
-    status: isSignedInAndConnected(state) ? "" : state.status,
+    status: state.authed ? "" : state.status,
   };
 }
 

@@ -4,7 +4,6 @@ import type { AppState, PageName } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { getPageViewTarget, withPage, withRightPanel, withTargetPage } from "../../core/model/state/navigation";
 import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
 import { withMobileSidebarTab } from "../../core/model/state/sidebar";
@@ -65,7 +64,7 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
 
   /** Offline, the page simply opens with what is known. */
   function request(frame: OutgoingFrame | null): void {
-    if (frame && isSignedInAndConnected(store.get())) send(frame);
+    if (frame && store.get().authed) send(frame);
   }
 
   function setPage(page: PageName): void {

@@ -2,7 +2,6 @@ import { createDebouncer } from "../../core/async/debounce";
 import { parseDirectorySearchQuery } from "../../core/format/input/directory-query";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 
 const TYPING_PAUSE_MS = 180;
@@ -16,7 +15,7 @@ interface SearchInputOptions {
 const queryOf = (text: string) => parseDirectorySearchQuery(text)?.query;
 
 function canSearch(state: AppState): boolean {
-  return isSignedInAndConnected(state) && state.page === "search";
+  return state.authed && state.page === "search";
 }
 
 /** Asks the server's directory for what is typed on the search page. */

@@ -1,5 +1,4 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { DeviceCaps } from "../../core/platform/device/device-caps";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
@@ -27,7 +26,7 @@ export function createThumbPoll({ store, deviceCaps, limits, enqueueFileGet }: T
   const { firstDelayMs, maxDelayMs, maxAttempts, windowMs } = limits.thumbPoll;
   const polls = new Map<string, Poll>();
 
-  const isNeeded = (fileId: string) => isSignedInAndConnected(store.get()) && !store.get().fileThumbs[fileId];
+  const isNeeded = (fileId: string) => store.get().authed && !store.get().fileThumbs[fileId];
 
   function clearThumbPollRetry(fileId: string): void {
     clearTimeout(polls.get(fileId)?.timer);

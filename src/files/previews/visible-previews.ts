@@ -1,7 +1,6 @@
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { AppState } from "../../core/model/app-state";
 import { conversationKey } from "../../core/model/chat-target";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { getDrawnTarget } from "../../core/model/state/selected-chat";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { Store } from "../../core/store";
@@ -74,7 +73,7 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
   return async function autoFetchVisiblePreviews(): Promise<void> {
     const state = store.get();
     const target = getDrawnTarget(state);
-    if (!target || !isSignedInAndConnected(state) || isPageHidden()) return;
+    if (!target || !state.authed || isPageHidden()) return;
     const chatKey = conversationKey(target);
     if (getHistorySync(state, chatKey).loading) return;
 
@@ -82,6 +81,6 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
     previews.forEach(tidyPreview);
     previews.filter(({ failure }) => failure).forEach(discardBroken);
     const candidates = collectCandidates(previews, chatKey);
-    if (candidates.length > 0) await loader.load(candidates, "high", () => isSignedInAndConnected(store.get()));
+    if (candidates.length > 0) await loader.load(candidates, "high", () => store.get().authed);
   };
 }

@@ -3,7 +3,6 @@ import { isImageFile, isVideoFile } from "../../core/format/files/file-kind";
 import { requireConnectedAndAuthed } from "../../core/guards";
 import type { FileMeta } from "../../core/model/files";
 import { fileOf } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { viewedFileOf } from "../../core/model/state/dialogs";
 import { isIosStandalone } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
@@ -63,7 +62,7 @@ export function createViewerSources(options: ViewerSourceOptions) {
   function prefetchAlbumNeighbours(): void {
     const state = store.get();
     const viewed = locateViewedMessage(state);
-    if (!viewed || !isSignedInAndConnected(state)) return;
+    if (!viewed || !state.authed) return;
     const { chatKey, lines, index } = viewed;
     const album = resolveMediaAlbum(lines, index);
     for (const neighborIdx of [album?.prevIdx, album?.nextIdx]) {

@@ -2,7 +2,6 @@ import { type Attributes, buildBlock, buildElement } from "../../core/dom/build-
 import { buildButton } from "../../core/dom/button";
 import { setAttribute, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AppState, Theme } from "../../core/model/app-state";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { idListSignature } from "../../core/model/state/signatures";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import { createChangeDetector } from "../../core/same-inputs";
@@ -112,7 +111,7 @@ export function createSessionsCard({ onOpenSessionsPage }: ProfilePageOptions): 
   function update(state: AppState): void {
     setText(status, state.sessionDevicesStatus || SESSIONS_IDLE_STATUS);
     setText(summary, describeSessions(state).summary);
-    setDisabled(openButton, !isSignedInAndConnected(state));
+    setDisabled(openButton, !state.authed);
   }
 
   return { root: buildCard("Сессии", [status, summary, buildBlock("profile-actions", openButton)]), update };

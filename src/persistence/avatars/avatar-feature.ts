@@ -3,7 +3,6 @@ import { pickFiles } from "../../core/dom/fields/pick-files";
 import { NO_CONNECTION } from "../../core/guards";
 import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { removeStoredAvatar, storeAvatar } from "./avatar-store";
@@ -88,8 +87,8 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
   /** Resolves when the user is signed in and connected: at once, if that is so already. */
   function signedInAgain(): Promise<void> {
     return new Promise((resolve) => {
-      if (isSignedInAndConnected(store.get())) resolve();
-      else store.once(isSignedInAndConnected, resolve);
+      if (store.get().authed) resolve();
+      else store.once(({ authed }) => authed, resolve);
     });
   }
 

@@ -1,5 +1,4 @@
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { clamp } from "../../core/numbers";
 import type { Store } from "../../core/store";
 import { findMessageIndexById } from "../messages/message-ids";
@@ -69,7 +68,7 @@ export async function seekHistoryToMessage(options: SeekOptions): Promise<SeekRe
   for (let page = 0; page < maxPages; page++) {
     const state = store.get();
     if (shouldCancel()) return { status: "cancelled" };
-    if (!isSignedInAndConnected(state)) return { status: "no_conn" };
+    if (!state.authed) return { status: "no_conn" };
     const found = find();
     if (found) return found;
 

@@ -4,7 +4,6 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
@@ -91,7 +90,7 @@ export function createOutboxFeature(options: OutboxOptions) {
     void lookAtHistory(chatKey).then(() => {
       check.done = true;
       // A look that the end of the session cut short must not count for the next.
-      if (!isSignedInAndConnected(store.get())) historyChecks.delete(chatKey);
+      if (!store.get().authed) historyChecks.delete(chatKey);
       drainOutbox();
     });
     return false;

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { ONLINE, OUTAGE } from "../../testing/app-store";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
@@ -48,11 +49,11 @@ test("of a burst the first and the newest message are reported, and a mark never
 
 test("what was read without a connection is reported once it is back", () => {
   const { store, reportedIds, seeInRoom, receipts } = reader();
-  store.set({ conn: "disconnected" });
+  store.set(OUTAGE);
   seeInRoom(5);
   vi.runAllTimers();
   expect(reportedIds()).toEqual([]);
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   receipts.sendWaitingReceipts();
   receipts.sendWaitingReceipts();
   expect(reportedIds()).toEqual([5]);

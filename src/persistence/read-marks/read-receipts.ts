@@ -2,7 +2,6 @@ import { createKeyedTimers } from "../../core/async/keyed-timers";
 import { chatAddressForKey, dmKey } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { asPositiveInteger } from "../../core/readers";
 import { withEntry } from "../../core/records";
@@ -42,7 +41,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
   function sendReceipt(key: string): void {
     const address = chatAddressForKey(key);
     const upToId = store.get().lastRead[key]?.id;
-    if (!address || !upToId || !isSignedInAndConnected(store.get())) return;
+    if (!address || !upToId || !store.get().authed) return;
     waiting.delete(key);
     startGap(key);
     send({ type: "message_read", ...address, up_to_id: upToId });
@@ -84,7 +83,7 @@ export function createReadReceiptsFeature({ store, send }: ReadReceiptsOptions) 
       ...(mark && { lastRead: withEntry(lastRead, key, mark) }),
     });
     if (mark) saveMarks();
-    if (readId || gapsOf(key).has(key) || !isSignedInAndConnected(state)) {
+    if (readId || gapsOf(key).has(key) || !state.authed) {
       report(key);
     } else {
       startGap(key);

@@ -1,6 +1,6 @@
 import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
-import { isResuming } from "../../core/model/state/account/online";
+import { canAskServer } from "../../core/model/state/account/online";
 import type { Store } from "../../core/store";
 
 const BRIEF_WAIT_MS = 10_000;
@@ -10,9 +10,9 @@ const BRIEF_WAIT_MS = 10_000;
  * ask of the server in these moments waits until it knows them again. It goes out in no other user's name.
  */
 export function keepUntilResumed(store: Store, frame: OutgoingFrame, send: () => boolean): boolean {
-  const { selfId, modal } = store.get();
+  const { authed, selfId, modal } = store.get();
   const { wait } = traitsOf(frame);
-  if (!isResuming(store.get()) || wait === "none") return send();
+  if (authed || !canAskServer(store.get()) || wait === "none") return send();
   const askedAt = Date.now();
   const isSettled = () => store.get().authed || store.get().selfId !== selfId;
   store.once(isSettled, () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { isStabilityHoldActive } from "../../core/platform/updates/stability-hold";
+import { ONLINE, OUTAGE } from "../../testing/app-store";
 import { PEER_KEY } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
 import { sanitizeIncidentDetail } from "./incident-detail";
@@ -28,9 +29,9 @@ test("an incident says where the user was, and repeats only in another chat or a
 
 test("a report without a connection leaves no trace; a sent download failure holds updates back", () => {
   const { report, store } = reporter();
-  store.set({ conn: "connecting" });
+  store.set(OUTAGE);
   expect([report("file_download_failed"), isStabilityHoldActive()]).toEqual([false, false]);
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   expect([report("file_upload_failed"), isStabilityHoldActive()]).toEqual([true, false]);
   expect([report("file_download_failed"), isStabilityHoldActive()]).toEqual([true, true]);
 });

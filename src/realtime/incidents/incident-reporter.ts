@@ -1,6 +1,5 @@
 import type { ReportIncident } from "../../core/diagnostics/report-incident";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { setStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
 import {
@@ -38,7 +37,7 @@ export function createIncidentReporter({ store, send }: IncidentReporterOptions)
   const report: ReportIncident = (rawKind, rawDetail = {}, options = {}) => {
     const state = store.get();
     const kind = sanitizeIncidentText(rawKind || "unknown");
-    if (!kind || !isSignedInAndConnected(state)) return false;
+    if (!kind || !state.authed) return false;
 
     const detail = withIncidentContext(sanitizeIncidentDetail(rawDetail), state);
     const key = sanitizeIncidentText(options.key?.trim() || incidentSignature(kind, detail));

@@ -101,9 +101,10 @@ test("until a toast is answered its question stays, and no render replaces a but
   const { draw, all, texts } = mount();
   const toast = { message: "Удалено", kind: "info" as const, actions: [{ id: "undo", label: "Отмена" }] };
   draw({ toast });
-  const before = all("button");
-  draw({ toast, status: "Нет соединения", conn: "disconnected" });
-  expect(all("button").filter((button) => !before.includes(button))).toEqual([]);
+  const buttons = ".hdr-action, .hdr-status-action";
+  const before = all(buttons);
+  draw({ toast, status: "Нет соединения", authed: false, selfId: null, authMode: "auto" });
+  expect(all(buttons).filter((button) => !before.includes(button))).toEqual([]);
   expect(all(".hdr-action[disabled]").map(({ dataset }) => dataset.action)).toEqual(CALLS);
   expect(texts(".hdr-status")).toEqual(["Удалено"]);
   draw({ toast: null, status: "Нет соединения" });

@@ -7,7 +7,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
-import { type DrawnState, isSignedInAndConnected } from "../../core/model/state/account/online";
+import type { DrawnState } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
@@ -65,7 +65,7 @@ function authButton(): HTMLButtonElement {
 }
 
 function canStartCall(state: AppState): boolean {
-  return isSignedInAndConnected(state) && state.modal?.kind !== "call" && getMeetBaseUrl() !== "";
+  return state.authed && state.modal?.kind !== "call" && getMeetBaseUrl() !== "";
 }
 
 function createRightSide(host: HTMLElement): DrawHeaderSide {

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { isPushOptedOut } from "../../core/platform/notify-preferences";
-import { signedInStore } from "../../testing/app-store";
+import { ONLINE, OUTAGE, signedInStore } from "../../testing/app-store";
 import { USER_AGENTS } from "../../testing/fakes/fake-device";
 import { fakeServiceWorker } from "../../testing/fakes/fake-service-worker";
 import { createPwaPushFeature } from "./push-feature";
@@ -98,14 +98,14 @@ test("push that was switched off in another tab stays off", async () => {
 });
 
 test.each([
-  ["connected", ["pwa_push_subscribe", "pwa_push_unsubscribe"]],
-  ["disconnected", ["pwa_push_subscribe"]],
-] as const)("push that is switched off while %s stays off", async (conn, frames) => {
+  ["online", ONLINE, ["pwa_push_subscribe", "pwa_push_unsubscribe"]],
+  ["offline", OUTAGE, ["pwa_push_subscribe"]],
+])("push that is switched off while %s stays off", async (_, connection, frames) => {
   const { push, send, change, status, subscription } = setUp();
   await change({});
-  await change({ conn });
+  await change(connection);
   await push.disablePush();
-  await change({ conn: "connected" }, 60_000);
+  await change(ONLINE, 60_000);
   expect(subscription.unsubscribe).toHaveBeenCalled();
   expect(send.mock.calls.map(([frame]) => frame.type)).toEqual(frames);
   expect([status(), isPushOptedOut()]).toEqual(["Push отключен пользователем", true]);

@@ -2,7 +2,6 @@
 import { createSpacing } from "../../core/async/spacing";
 import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../core/model/state/account/online";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { onPushOptOutElsewhere, setPushOptOut } from "../../core/platform/notify-preferences";
@@ -29,7 +28,7 @@ export interface PwaPushOptions {
 }
 
 function onlineUserId(state: AppState): string | null {
-  return isSignedInAndConnected(state) ? state.selfId : null;
+  return state.authed ? state.selfId : null;
 }
 
 function wantsSubscription(state: AppState): boolean {

@@ -4,7 +4,7 @@ import { conversationKey } from "../../../core/model/chat-target";
 import type { EditingState, OutboxEntry, SendChatOptions } from "../../../core/model/composer";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { findLengthProblem } from "../../../core/model/message";
-import { canAskServer, isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { canAskServer } from "../../../core/model/state/account/online";
 import { helperDraftToRef } from "../../../core/model/state/helper-draft";
 import { getSelectedTarget, selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
@@ -62,9 +62,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     const lineOf = (entry: OutboxEntry) => ({ ...lineOfEntry(entry, before.selfId ?? ""), ...refs });
     const mustWait = isOnHold(waiting) || hasBacklog(before, chatKey);
     const written =
-      !mustWait &&
-      isSignedInAndConnected(before) &&
-      send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
+      !mustWait && before.authed && send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
     const entry = written ? asWritten(waiting, Date.now()) : waiting;
 
     dependencies.markChatAutoScroll(chatKey, false);

@@ -3,7 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import type { ChatMessage } from "../../../core/model/message";
-import { signedInStore } from "../../../testing/app-store";
+import { OUTAGE, signedInStore } from "../../../testing/app-store";
 import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, unsent } from "../../../testing/messages";
 import { room } from "../../../testing/rooms";
 import { createContextMenuFeature } from "../context-menu";
@@ -209,7 +209,7 @@ describe("a chat's menu", () => {
   });
 
   test.each<[string, Partial<AppState>, string]>([
-    ["the connection", { conn: "disconnected" }, "Нет соединения"],
+    ["the connection", OUTAGE, "Нет соединения"],
     ["the room", { groups: [room("g", { owner_id: PEER_ID })] }, "Только владелец может переименовать чат"],
   ])("an owner who loses %s under the open menu is refused", async (_, change, status) => {
     const { store, spies, open, choose } = menus({ groups: [room("g")] });

@@ -1,4 +1,3 @@
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { withSignInOpened } from "../../../realtime/sign-in/signed-out-state";
 import type { DeviceActions, MenuServices } from "./menu-services";
 
@@ -13,7 +12,7 @@ export function toolsActions({ store, send, setPage, ...services }: Services) {
     sidebar_status() {},
     sidebar_profile() {
       setPage("profile");
-      if (isSignedInAndConnected(store.get())) send({ type: "profile_get" });
+      if (store.get().authed) send({ type: "profile_get" });
     },
     sidebar_search: () => setPage("search"),
     sidebar_files: () => setPage("files"),

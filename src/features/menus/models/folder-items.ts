@@ -5,8 +5,8 @@ function folderLabel({ emoji, title }: ChatFolder): string {
   return emoji ? `${emoji} ${title}` : title;
 }
 
-function createFolderItem({ authed }: AppState) {
-  return item("folder_create", "Создать папку…", "📁", { disabled: !authed });
+function createFolderItem({ selfId }: AppState) {
+  return item("folder_create", "Создать папку…", "📁", { disabled: selfId === null });
 }
 
 /** Ticks the folders that hold the chat. */
@@ -18,8 +18,8 @@ export function chatFolderItems(state: AppState, chatKey: string): ItemGroup {
 }
 
 export function folderManagementGroups(state: AppState): ItemGroup[] {
-  const { chatFolders } = state;
-  const disabled = !state.authed;
+  const { chatFolders, selfId } = state;
+  const disabled = selfId === null;
   return [
     [createFolderItem(state)],
     chatFolders.map((it) => item(`folder_rename:${it.id}`, `Переименовать: ${folderLabel(it)}`, "🏷️", { disabled })),

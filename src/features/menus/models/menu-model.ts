@@ -1,7 +1,7 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuItem, ContextMenuPayload } from "../../../core/model/dialogs/context-menu";
 import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { canAskServer } from "../../../core/model/state/account/online";
 
 /** Items that stand together; `false` is an item that is not offered. */
 export type ItemGroup = (ContextMenuItem | false)[];
@@ -16,7 +16,7 @@ export function item(id: MenuItemId, label: string, icon: string, extras?: Parti
 
 /** For an item that does nothing without the server. */
 export function needsServer(state: AppState) {
-  return { disabled: !isSignedInAndConnected(state) };
+  return { disabled: !canAskServer(state) };
 }
 
 /** For an item that destroys something on the server. */

@@ -13,7 +13,7 @@ import {
   messageSelectionKey,
   serverMessageId,
 } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
+import { canAskServer } from "../../../core/model/state/account/online";
 import { KIB } from "../../../core/units";
 import { findTransfer } from "../../../files/transfers/known-file";
 import { isMessagePinned } from "../../../persistence/stores/pinned-messages";
@@ -46,9 +46,9 @@ function needsComposer({ editing }: AppState, message: ChatMessage) {
   return { disabled: message.kind === "sys" || editing !== null };
 }
 
-function heldBackItems({ authed }: AppState, message: ChatMessage): ItemGroup {
+function heldBackItems({ selfId }: AppState, message: ChatMessage): ItemGroup {
   if (!isHeldBack(message)) return [];
-  const disabled = !authed;
+  const disabled = selfId === null;
   return [
     item("msg_send_now", "Отправить сейчас", "⚡", { disabled }),
     !message.whenOnline && item("msg_schedule_edit", "Изменить время…", "🗓", { disabled }),
@@ -95,7 +95,7 @@ function downloadItem(state: AppState, { fileId, name, mime, size }: FileAttachm
   const extras = {
     subLabel,
     meta: bytes ? `${badge.label} · ${Math.round(bytes / KIB)} KB` : badge.label,
-    disabled: !fileId || !(atHand || isSignedInAndConnected(state)),
+    disabled: !fileId || !(atHand || canAskServer(state)),
   };
   return badge.kind === "pdf"
     ? item("msg_download", atHand ? "Открыть PDF / скачать" : "Скачать PDF", "PDF", extras)
@@ -129,7 +129,7 @@ export function messageMenu(state: AppState, subject = MISSING): MenuModel {
       detailItems(state, subject),
       [
         item("msg_delete_local", "Удалить у меня", "🧹", { danger: true, disabled: subject === MISSING }),
-        own && isSignedInAndConnected(state) && item("msg_delete", "Удалить", "🗑️", { danger: true }),
+        own && canAskServer(state) && item("msg_delete", "Удалить", "🗑️", { danger: true }),
       ],
     ],
   };

@@ -1,10 +1,12 @@
 import { NO_CONNECTION } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
+import { canAskServer } from "../../../core/model/state/account/online";
 import { folderManagementGroups } from "./folder-items";
 import { item, type MenuModel, needsServer } from "./menu-model";
 
 export function sidebarToolsMenu(state: AppState): MenuModel {
-  const connected = state.conn === "connected";
+  const connected = state.conn === "connected" || canAskServer(state);
+  const isSignedIn = state.selfId !== null;
   const remote = needsServer(state);
   return {
     title: "Меню",
@@ -22,8 +24,8 @@ export function sidebarToolsMenu(state: AppState): MenuModel {
       ],
       ...folderManagementGroups(state),
       [
-        connected && !state.authed && item("sidebar_login", "Войти", "→"),
-        state.authed && item("sidebar_logout", "Выход", "⎋", { danger: true }),
+        connected && !isSignedIn && item("sidebar_login", "Войти", "→"),
+        isSignedIn && item("sidebar_logout", "Выход", "⎋", { danger: true }),
       ],
     ],
   };

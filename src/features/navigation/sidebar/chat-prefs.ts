@@ -1,7 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatPrefs } from "../../../core/model/frames/contact-frames";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 import { normalizeArchivedList, normalizePins } from "../../../persistence/stores/chat-lists";
 import { keepUnsentPrefs, sendPrefs, takeDoubtfulParts } from "../../../persistence/stores/unsent-prefs";
@@ -27,7 +26,7 @@ type Part = keyof typeof readPart;
 function tellServer({ store, send }: ChatPrefsServices, part: Part): void {
   const state = store.get();
   const values = readPart[part](state);
-  if (isSignedInAndConnected(state)) sendPrefs(send, values);
+  if (state.authed) sendPrefs(send, values);
   else if (state.selfId) keepUnsentPrefs(state.selfId, values);
 }
 

@@ -3,6 +3,7 @@ import type { StreamOutcome } from "../../../core/platform/service-worker/protoc
 import { dispatchPwaEvent, type PwaEventName } from "../../../core/platform/service-worker/window-events";
 import { MIB } from "../../../core/units";
 import { putCachedFileBlob } from "../../../persistence/file-cache/blob-cache";
+import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
@@ -193,7 +194,7 @@ describe("through the socket", () => {
       "an unreadable chunk",
       ({ receive }: App) => receive("file_chunk", { data: "%%%" }) && receive("file_download_complete"),
     ],
-    ["a lost connection", ({ store }: App) => store.set({ conn: "disconnected" })],
+    ["a lost connection", ({ store }: App) => store.set(OUTAGE)],
     ["silence", () => settle(LONG_MS)],
   ])("%s is an error that can be retried", async (_, disturb) => {
     const app = await halfReceived();
@@ -203,7 +204,7 @@ describe("through the socket", () => {
     expect(app.record()).toMatchObject({ status: "error", error: "download_failed" });
     expect([app.store.get().status, app.saved.length, app.cache.size]).toEqual(["Ошибка файла: download_failed", 0, 0]);
 
-    app.store.set({ conn: "connected" });
+    app.store.set(ONLINE);
     await app.files.fileDownloadActions.beginDownload("f1");
     expect(app.requested()).toEqual(["f1", "f1"]);
   });
@@ -310,9 +311,9 @@ test("a new address that is lost with the connection is asked for again", async 
   const { store, receive, saved, requested } = await saving();
   receive("file_url", ADDRESS);
   await settle();
-  store.set({ conn: "disconnected" });
+  store.set(OUTAGE);
   await settle(LONG_MS);
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   await settle();
   receive("file_url", { ...ADDRESS, url: "/files/2" });
   await settle();
@@ -332,10 +333,10 @@ test("HTTP goes off once the server has sent over the socket what it could not s
 });
 
 test.each([
-  ["as the socket tells", "disconnected"],
-  ["as only the browser tells", "connected"],
-] as const)("a minute without a network, %s, delays a download, and HTTP stays on", async (_, conn) => {
-  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(conn === "disconnected");
+  ["as the socket tells", OUTAGE],
+  ["as only the browser tells", ONLINE],
+] as const)("a minute without a network, %s, delays a download, and HTTP stays on", async (_, change) => {
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(change === OUTAGE);
   let isDown = true;
   stubFetch(() => {
     if (isDown) throw new TypeError("Failed to fetch");
@@ -344,13 +345,13 @@ test.each([
   const { store, files, receive, saved, sent } = await saving();
   receive("file_url", ADDRESS);
   await settle(10);
-  store.set({ conn });
+  store.set(change);
   await settle(LONG_MS);
   expect(saved).toHaveLength(0);
 
   isDown = false;
   onLine.mockReturnValue(true);
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   window.dispatchEvent(new Event("online"));
   await settle();
   expect(saved).toHaveLength(1);
@@ -441,7 +442,7 @@ describe("streams", () => {
   });
 
   test.each([
-    ["offline", ({ store }: ReturnType<typeof viewing>) => store.set({ conn: "disconnected" })],
+    ["offline", ({ store }: ReturnType<typeof viewing>) => store.set(OUTAGE)],
     ["beside a running download", ({ receive }: ReturnType<typeof viewing>) => receive("file_url", PHOTO)],
     ["and never answered", () => {}],
   ])("a stream opened %s is ended with an error", async (_, prepare) => {

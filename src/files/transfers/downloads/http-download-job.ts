@@ -1,7 +1,6 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -46,7 +45,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     try {
       return (await fileGet.requestFreshHttpDownloadUrl(fileId)).url;
     } catch (error) {
-      if (signal.aborted || isSignedInAndConnected(store.get())) throw error;
+      if (signal.aborted || store.get().authed) throw error;
       return refreshUrl(fileId, signal);
     }
   }

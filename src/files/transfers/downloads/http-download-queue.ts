@@ -1,6 +1,5 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { createChangeDetector } from "../../../core/same-inputs";
@@ -84,7 +83,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
   }
 
   function drain(): void {
-    if (!isSignedInAndConnected(store.get())) return;
+    if (!store.get().authed) return;
     startQueued("high", limits.httpJobs);
     if (canRunPrefetch()) startQueued("prefetch", limits.httpPrefetchJobs);
     else if (!isPageHidden()) dropQueuedPrefetch();

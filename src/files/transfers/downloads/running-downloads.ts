@@ -1,6 +1,5 @@
 import { isVideoFile } from "../../../core/format/files/file-kind";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
@@ -233,7 +232,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
   // The server sends a file over the socket from its first byte only. A download that the lost connection has cut off
   // cannot go on with the next one.
   store.subscribe(() => {
-    if (isSignedInAndConnected(store.get())) return;
+    if (store.get().authed) return;
     for (const { fileId, channel } of downloadByFileId.values()) if (channel === "socket") fail(fileId);
   });
 

@@ -1,4 +1,3 @@
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { Store } from "../../../core/store";
 
 /**
@@ -7,7 +6,7 @@ import type { Store } from "../../../core/store";
  */
 export async function waitForConnection(store: Store, signal?: AbortSignal): Promise<boolean> {
   // The socket may seem open for most of a minute after the network has gone, so the browser is asked as well.
-  const isReachable = () => navigator.onLine !== false && isSignedInAndConnected(store.get());
+  const isReachable = () => navigator.onLine !== false && store.get().authed;
   if (isReachable()) return false;
   const listening = new AbortController();
   await new Promise<void>((resolve) => {

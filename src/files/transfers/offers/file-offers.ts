@@ -12,7 +12,6 @@ import {
 } from "../../../core/model/files";
 import type { GatewayMessage, Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { withoutMenu } from "../../../core/model/state/dialogs";
 import { nowSeconds } from "../../../core/platform/clock";
 import { asPositiveInteger, asText } from "../../../core/readers";
@@ -141,7 +140,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
   function acceptOrList(offer: FileOffer): void {
     const state = store.get();
     if (findTransfer(state, offer.id) || wishes.get(offer.id)) return;
-    if (isSignedInAndConnected(state) && isAttendingTab()) acceptForPreview(offer.id);
+    if (state.authed && isAttendingTab()) acceptForPreview(offer.id);
     else if (!findOffer(offer.id)) store.set({ fileOffersIn: [...state.fileOffersIn, offer] });
   }
 

@@ -3,7 +3,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { MINUTE_MS } from "../../../core/units";
-import { signedInStore } from "../../../testing/app-store";
+import { ONLINE, OUTAGE, signedInStore } from "../../../testing/app-store";
 import { createFileWishes } from "../file-wishes";
 import { authorizeFileUrl } from "../http/file-urls";
 import { createFileGetQueue } from "./file-get-queue";
@@ -63,11 +63,11 @@ test("previews are left to the visible tab that owns the connection, and nothing
   queue.enqueue("a", PREVIEW);
   queue.enqueue("b", { priority: "prefetch" });
   const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   expect(asked()).toBe("");
-  store.set({ conn: "disconnected" });
+  store.set(OUTAGE);
   visibility.mockReturnValue("visible");
-  store.set({ conn: "connected" });
+  store.set(ONLINE);
   expect(asked()).toBe("b");
 });
 

@@ -1,7 +1,6 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
@@ -110,7 +109,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
   }
 
   function drain(): void {
-    if (!isSignedInAndConnected(store.get())) return;
+    if (!store.get().authed) return;
     startWaiting("high", deviceCaps.fileGetMax);
     if (canBackgroundPrefetch(store.get(), deviceCaps)) startWaiting("prefetch", deviceCaps.fileGetPrefetch);
   }
@@ -189,7 +188,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
 
   const connectionChanged = createChangeDetector();
   store.subscribe(() => {
-    const online = isSignedInAndConnected(store.get());
+    const online = store.get().authed;
     if (!connectionChanged(online)) return;
     if (online) drain();
     else takeBack();

@@ -1,5 +1,4 @@
 import type { AppState } from "../../../core/model/app-state";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 
@@ -21,7 +20,5 @@ export function fileGetEnqueueGate(state: AppState, caps: PrefetchCaps, { priori
 }
 
 export function canBackgroundPrefetch(state: AppState, caps: PrefetchCaps, { requireLeader = false } = {}): boolean {
-  return (
-    isSignedInAndConnected(state) && caps.prefetchAllowed && !isPageHidden() && (state.netLeader || !requireLeader)
-  );
+  return state.authed && caps.prefetchAllowed && !isPageHidden() && (state.netLeader || !requireLeader);
 }

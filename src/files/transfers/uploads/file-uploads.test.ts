@@ -6,7 +6,7 @@ import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { KIB, MINUTE_MS } from "../../../core/units";
 import { withHiddenMessages, withoutLines } from "../../../persistence/messages/local-removal";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
-import { signedInStore } from "../../../testing/app-store";
+import { ONLINE, OUTAGE, signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { createFileTransferStateFeature } from "../transfer-state";
@@ -214,8 +214,8 @@ describe("over the socket", () => {
     const { store, uploads, answer, transfer, types } = setUp();
     uploads.sendFile(fileOf(3), PEER);
     answer();
-    store.set({ conn: "connecting" });
-    store.set({ conn: "connected" });
+    store.set(OUTAGE);
+    store.set(ONLINE);
     await settle();
     expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
   });
@@ -309,9 +309,9 @@ describe("over HTTP", () => {
     });
     store.once(
       () => patches().length === 1,
-      () => store.set({ conn: "disconnected" }),
+      () => store.set(OUTAGE),
     );
-    setTimeout(() => store.set({ conn: "connected" }), 30_000);
+    setTimeout(() => store.set(ONLINE), 30_000);
     await upload(2 * PIECE, OVER_HTTP);
     expect([transfer()?.status, disableFileHttp.mock.calls]).toEqual(["uploaded", []]);
   });
@@ -356,8 +356,8 @@ describe("the completion", () => {
     tusServer();
     const { answers, store, upload, types, transfer } = setUp();
     answers.push(null, ...replies);
-    setTimeout(() => store.set({ conn: "disconnected" }), 5000);
-    setTimeout(() => store.set({ conn: "connected" }), 60_000);
+    setTimeout(() => store.set(OUTAGE), 5000);
+    setTimeout(() => store.set(ONLINE), 60_000);
     await upload(10, OVER_HTTP);
     expect(types()).toEqual(["offer", "upload_complete", "get", ...frames]);
     expect(transfer()?.status).toBe("uploaded");

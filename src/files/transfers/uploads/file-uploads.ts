@@ -3,7 +3,6 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { withHiddenMessage } from "../../../persistence/messages/local-removal";
@@ -74,7 +73,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   function pumpUploadQueue(): void {
     const isFull = () => jobs.size - listJobs("queued").length >= options.fileUploadMaxConcurrency;
-    while (isSignedInAndConnected(store.get()) && !isFull()) {
+    while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
       job.stage = "offered";
@@ -233,8 +232,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     seen = store.get();
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
-    const online = isSignedInAndConnected(seen);
-    if (online === isSignedInAndConnected(before)) return;
+    const online = seen.authed;
+    if (online === before.authed) return;
     if (online) pumpUploadQueue();
     else failUnansweredOffers();
   });

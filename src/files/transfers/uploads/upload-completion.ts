@@ -1,6 +1,5 @@
 import { sleep } from "../../../core/async/sleep";
 import type { Send } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { waitForConnection } from "../http/connection-wait";
@@ -31,7 +30,7 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
 
   function ask(fileId: string): Promise<Answer> {
     return new Promise((resolve) => {
-      const stopWatching = store.subscribe(() => !isSignedInAndConnected(store.get()) && settle("lost"));
+      const stopWatching = store.subscribe(() => !store.get().authed && settle("lost"));
       const timer = setTimeout(() => settle("silence"), deviceCaps.fileGetTimeoutMs);
 
       function settle(answer: Answer): void {

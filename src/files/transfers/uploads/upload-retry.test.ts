@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { FileTransfer } from "../../../core/model/files";
+import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
 
@@ -32,8 +33,8 @@ test("two clicks on a failed upload replace its line by one new offer", async ()
 test("the line of an attempt that the server never had goes from the other tabs too", async () => {
   const { files, sent, store } = fileRuntime({ selected: PEER, friends: [FRIEND] });
   files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
-  store.set({ conn: "disconnected" });
-  store.set({ conn: "connected" });
+  store.set(OUTAGE);
+  store.set(ONLINE);
   const localId = store.get().fileTransfers[0]?.localId ?? "";
   await files.retryOwnFile(localId);
   expect(sent).toMatchObject([{ type: "file_offer" }, { type: "file_offer" }]);
@@ -49,7 +50,7 @@ test("a receipt shows that a file did arrive, so that there is nothing to retry"
 
 test("a failed upload keeps its line while there is no connection", async () => {
   const { retry, store, record } = await sentFile({ error: "upload_failed" });
-  store.set({ conn: "disconnected" });
+  store.set(OUTAGE);
   await retry();
   expect([record()?.status, store.get().status]).toEqual(["error", "Нет соединения"]);
 });

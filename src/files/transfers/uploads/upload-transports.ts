@@ -1,6 +1,5 @@
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { waitForConnection } from "../http/connection-wait";
 import { advanceProgress } from "../progress-meter";
 import { isRetryableUploadError } from "../retry-policy";
@@ -71,9 +70,9 @@ export function createUploadTransports(options: UploadTransportOptions) {
   }
 
   async function uploadViaGateway(job: AcceptedUploadJob): Promise<boolean> {
-    let unbroken = isSignedInAndConnected(store.get());
+    let unbroken = store.get().authed;
     const stopWatching = store.subscribe(() => {
-      unbroken &&= isSignedInAndConnected(store.get());
+      unbroken &&= store.get().authed;
     });
     const link = { send, getBufferedAmount, isUnbroken: () => unbroken };
     const sent = await sendSocketChunks(job, link, () => reportProgress(job)).finally(stopWatching);

@@ -1,7 +1,6 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { buildElement } from "../../../core/dom/build-element";
 import type { AppState } from "../../../core/model/app-state";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 
 const NOTICE_MS = 3000;
 
@@ -15,7 +14,7 @@ export function createViewerNotice(opening: AppState) {
   let seen = opening;
 
   function update(state: AppState): void {
-    const isReconnecting = [seen, state].some((moment) => !isSignedInAndConnected(moment));
+    const isReconnecting = [seen, state].some((moment) => !moment.authed);
     const status = !isReconnecting && state.status !== seen.status && state.status;
     const text = (state.toast !== seen.toast && state.toast?.message) || status;
     seen = state;

@@ -1,6 +1,5 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
@@ -61,7 +60,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
 
   function tick(): void {
     const state = store.get();
-    if (!isSignedInAndConnected(state)) jobs.clear();
+    if (!state.authed) jobs.clear();
     else if (!isBackgroundWelcome(state) || !core.areRoomsListed()) return;
     else if (!deviceCaps.prefetchAllowed || isPageHidden()) {
       if (jobs.hasQueued()) ticker.schedule(limits.pausedDelayMs);

@@ -1,6 +1,5 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import { readCachedHistoryTail } from "../../message-cache/history-cache";
@@ -36,7 +35,7 @@ export function createWarmup({ store, deviceCaps, isAsking }: EngineCore, onJobD
 
   function tick(): void {
     const state = store.get();
-    if (!isSignedInAndConnected(state)) jobs.clear();
+    if (!state.authed) jobs.clear();
     else if (isBackgroundWelcome(state)) {
       if (deviceCaps.prefetchAllowed && !isPageHidden()) jobs.startJobs(state);
       if (jobs.hasQueued()) ticker.schedule(deviceCaps.historyWarmupDelayMs);

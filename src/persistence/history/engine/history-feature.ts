@@ -4,7 +4,6 @@ import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { type HistoryResult, readHistoryResult } from "../history-result";
 import { getHistorySync, patchHistorySync, withAllHistoryPending } from "../history-sync";
@@ -87,7 +86,7 @@ export function createHistoryFeature(options: HistoryOptions) {
       // The user has left the chat. It is marked as out of date, so that the unanswered request does not count against
       // its budget and keep the chat from asking when it is next opened.
       missed.note(key);
-    } else if (canRetry && isSignedInAndConnected(state)) {
+    } else if (canRetry && state.authed) {
       pushDebugEvent("history.timeout.retry", timeout);
       if (isPage && isConfirmed(getHistorySync(state, key)) && state.historyCursor[key]) older.requestMoreHistory();
       else newest.request(key, FORCED);
@@ -109,7 +108,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   function maybeAutoRetrySelected(): void {
     const state = store.get();
     const key = getSelectedChatKeyAllowingMenu(state);
-    if (!key || !isSignedInAndConnected(state) || state.historyLoading[key] || marks.page.has(key)) return;
+    if (!key || !state.authed || state.historyLoading[key] || marks.page.has(key)) return;
     if (!state.historyLoaded[key]) {
       if (autoRetries.pass(key)) retryAfresh(key);
     } else if (missed.isUnasked(key) && !state.historyPreviewOnly[key]) {

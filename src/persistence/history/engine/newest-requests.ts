@@ -1,6 +1,5 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { AppState } from "../../../core/model/app-state";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { isPageHidden } from "../../../core/platform/tab-probes";
@@ -39,7 +38,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
 
   function request(key: string, options: HistoryRequestOptions = {}): void {
     const state = store.get();
-    if (!isSignedInAndConnected(state)) return;
+    if (!state.authed) return;
     if (!holdsServerData(state, key)) {
       load(state, key, options);
       return;
@@ -157,7 +156,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
    * The page that follows the message `afterId` is asked for too; since the server answers in order, it comes first.
    */
   function requestNow(key: string, afterId?: number): Promise<boolean> {
-    if (!isSignedInAndConnected(store.get())) return Promise.resolve(false);
+    if (!store.get().authed) return Promise.resolve(false);
     if (afterId) core.sendRequest(key, { since_id: afterId, limit: PAGE_ROWS });
     const caughtUp = catchUp.whenCaughtUp(key);
     const ask = holdsServerData(store.get(), key) ? requestDelta : requestNewestPage;

@@ -2,7 +2,6 @@ import { createDebouncer } from "../../../core/async/debounce";
 import { createSpacing } from "../../../core/async/spacing";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import { NO_CONNECTION } from "../../../core/guards";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { clamp } from "../../../core/numbers";
 import { readCachedHistoryBefore } from "../../message-cache/history-cache";
@@ -94,7 +93,7 @@ export function createOlderPages(
 
   function askServer(key: string, cursor: number): boolean {
     const state = store.get();
-    if (!isSignedInAndConnected(state) || selectedConversationKey(state) !== key) return false;
+    if (!state.authed || selectedConversationKey(state) !== key) return false;
     if (!core.budgets.pass(key, "more", MORE_BUDGET_MS)) return false;
     marks.page.add(key);
     core.timeouts.arm(key, "before");
@@ -108,7 +107,7 @@ export function createOlderPages(
     const state = store.get();
     const key = getSelectedChatKeyAllowingMenu(state);
     if (performance.now() < holdUntil || wasCompensatedWithin(COMPENSATION_QUIET_MS)) return "";
-    if (!isSignedInAndConnected(state) || !state.historyLoaded[key]) return "";
+    if (!state.authed || !state.historyLoaded[key]) return "";
     return !state.historyLoading[key] && !marks.page.has(key) && bypass.mayHaveOlder(state, key) ? key : "";
   }
 

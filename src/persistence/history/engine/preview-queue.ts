@@ -1,7 +1,6 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
-import { isSignedInAndConnected } from "../../../core/model/state/account/online";
 import type { HistoryResult } from "../history-result";
 import { getHistorySync } from "../history-sync";
 import type { EngineCore } from "./engine-core";
@@ -59,7 +58,7 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
 
   function drain(): void {
     const state = store.get();
-    if (!isSignedInAndConnected(state)) return;
+    if (!state.authed) return;
     if (!isPlanned) plan(state);
     for (const [key, isRefresh] of [...queue].slice(0, CHATS_PER_DRAIN)) {
       queue.delete(key);

@@ -1,24 +1,17 @@
 import type { AppState } from "../../app-state";
 import type { ChatTarget } from "../../chat-target";
 
-/** Whether the server would act on a frame sent now. */
-export function isSignedInAndConnected(state: AppState): boolean {
-  return state.authed && state.conn === "connected";
-}
-
 /** Between a lost connection and the sign-in with the session that is still held: moments, or a whole outage. */
 export function isReturning({ authed, selfId, authMode }: AppState): boolean {
   return !authed && selfId !== null && authMode === "auto";
 }
 
-/** The session is about to be resumed: in moments, if the network is as good as it was. */
-export function isResuming(state: AppState): boolean {
-  return isReturning(state) && !state.isOutage;
-}
-
-/** Whether the user may ask the server for something. What is asked while the session is being resumed waits for that. */
+/**
+ * Whether the user may ask the server for something. Unless there is an outage, a returning user's session is resumed in
+ * moments, and what they ask for waits until then.
+ */
 export function canAskServer(state: AppState): boolean {
-  return isSignedInAndConnected(state) || isResuming(state);
+  return state.authed || (isReturning(state) && !state.isOutage);
 }
 
 /** What the regions of the screen are drawn from: whoever had signed in still is. */
