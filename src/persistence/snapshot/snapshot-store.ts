@@ -120,10 +120,10 @@ export function saveHistoryCacheForUser(userId: string, history: StoredHistory):
       deviceStorage.remove(key);
       return;
     }
-    fittingAttempts.set(userId, attempt);
     const text = serializeSnapshot(snapshot);
     const failure = deviceStorage.write(key, text);
     const isStored = !failure || (text.length <= MODEST_LENGTH && deviceStorage.set(key, text));
+    if (isStored) fittingAttempts.set(userId, attempt);
     const report = { ...(attempt > 0 && { attempt }), bytes: text.length, ...limits };
     if (isStored && attempt > 0) pushDebugEvent("history_cache.save.recovered", report);
     if (isStored || !isQuotaError(failure.error)) return;
