@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { signedInState, signedInStore, testStore } from "../../testing/app-store";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
+import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
 import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import { loadOutboxForUser, saveOutboxForUser } from "../outbox/outbox-store";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";
@@ -93,6 +94,21 @@ test("the chats are stored soon after a failure and an answer, which only they t
   expect([savedAfter(incoming(1), 15_000), savedAfter(incoming(2), 14_000), savedAfter(incoming(3), 1000)]).toEqual([
     2, 2, 5,
   ]);
+});
+
+test("on a full device a page that closes keeps its drafts and its failed messages", () => {
+  limitDeviceStorage(25_000);
+  const failed = unsent("a", { status: "error" });
+  const received = Array.from({ length: 200 }, (_, index) => incoming(index + 1));
+  const conversations = { [PEER_KEY]: [failed, ...received] };
+  const { store, savers, hydration } = justSignedIn({ conversations });
+  hydration.maybeHydrateLocalState();
+  savers.flushAll();
+  const drafts = { "dm:b": "x".repeat(22_000) };
+  store.set({ drafts });
+  savers.flushAll();
+  expect(loadDraftsForUser(SELF_ID)).toEqual(drafts);
+  expect(loadHistoryCacheForUser(SELF_ID).conversations[PEER_KEY]).toEqual([failed]);
 });
 
 test("a text that was sent is no draft from that moment, also for another tab that is editing a message", () => {

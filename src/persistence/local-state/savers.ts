@@ -97,15 +97,12 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     slices.flush();
   }
 
-  /**
-   * The snapshot is written before the outbox. If the storage cannot hold both, writing the outbox removes the
-   * snapshot, whose messages the server still has.
-   */
+  /** On a full device the rest may remove the snapshot. Written last, it is cut to the room that is left. */
   function flushAll(): void {
-    history.flush();
     slices.flush();
     outbox.flush();
     fileTransfers.flush();
+    history.flush();
   }
 
   return {
