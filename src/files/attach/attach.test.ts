@@ -40,6 +40,14 @@ test("the composer's text moves into the caption and goes with the first file al
   expect([composer.text, store.get().input, store.get().drafts]).toEqual(["", "", {}]);
 });
 
+test("an edit that has come back beneath the dialog takes nothing from the caption", () => {
+  const { store, open, confirmFileSend, sendFile } = setUp();
+  open(song());
+  store.set({ editing: { key: PEER_KEY, id: 1, prevDraft: "" } });
+  confirmFileSend("подпись");
+  expect(sendFile.mock.lastCall?.[2]).toBe("подпись");
+});
+
 test("a cancelled dialog frees its previews and gives the text back, in front of what another tab has written", () => {
   const { open, store, composer, closeModalIfFileSend } = setUp();
   const url = open(song()).previewUrls[0] ?? "";

@@ -118,14 +118,14 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
 
   function confirmFileSend(text: string): void {
     const { modal } = store.get();
-    const message = findLengthProblem(text.trimEnd());
+    const caption = text.trimEnd();
+    const message = findLengthProblem(caption);
     if (message && modal?.kind === "file_send") {
       store.set((state) => withDialogChanged(state, modal, { message }));
       return;
     }
     const dialog = takeDialog();
     if (!dialog) return;
-    const caption = store.get().editing ? "" : text.trimEnd();
     let accepted = 0;
     for (const file of dialog.files) {
       if (sendFile(file, dialog.target, accepted === 0 ? caption : "")) accepted += 1;
