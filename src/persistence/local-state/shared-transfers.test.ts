@@ -3,7 +3,7 @@ import type { FileTransfer } from "../../core/model/files";
 import { signedInStore } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
 import { SELF_ID } from "../../testing/messages";
-import { loadFileTransfersForUser } from "../stores/file-transfers";
+import { loadFileTransfersForUser, saveFileTransfersForUser } from "../stores/file-transfers";
 import { createSharedTransfers } from "./shared-transfers";
 
 const upload = (status: FileTransfer["status"]) => fileTransfer({ id: "up", direction: "out", status });
@@ -40,4 +40,14 @@ test("a tab that opened during the upload neither keeps nor stores its failure o
   late.save();
   late.adopt();
   expect([stored(), late.store.get().fileTransfers[0]?.status]).toEqual([["up uploaded"], "uploaded"]);
+});
+
+test("a finished upload is corrected again after another tab has stored its failure late", () => {
+  const uploader = openTab();
+  uploader.save([upload("uploading")]);
+  const outdated = loadFileTransfersForUser(SELF_ID);
+  uploader.save([upload("uploaded")]);
+  saveFileTransfersForUser(SELF_ID, outdated);
+  uploader.save();
+  expect(stored()).toEqual(["up uploaded"]);
 });

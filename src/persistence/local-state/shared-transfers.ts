@@ -18,6 +18,17 @@ function asIfInterrupted(transfer: FileTransfer): FileTransfer {
 }
 
 /**
+ * Tabs can read the storage a moment late, so another tab may have put the failure of an upload back over its
+ * correction. An upload that is through stays so.
+ */
+function withUploaded(stored: FileTransfer[], own: readonly FileTransfer[]): FileTransfer[] {
+  const uploaded = new Map(
+    own.filter(({ status }) => status === "uploaded").map((transfer) => [transfer.id, transfer]),
+  );
+  return stored.map((transfer) => (transfer.error === UPLOAD_FAILED && uploaded.get(transfer.id)) || transfer);
+}
+
+/**
  * Shares the stored list of transfers between the tabs. Each tab writes only the records that it has changed itself. It
  * does not show what the others add, because a transfer runs only in the tab that began it.
  */
@@ -32,7 +43,8 @@ export function createSharedTransfers(store: Store) {
 
   function save(userId: string): void {
     const own = normalizePersistedTransfers(store.get().fileTransfers.map(asIfInterrupted));
-    const merged = asList(mergeEdits(lastOwn, own, loadFileTransfersForUser(userId)));
+    const stored = withUploaded(loadFileTransfersForUser(userId), own);
+    const merged = asList(mergeEdits(lastOwn, own, stored));
     if (saveFileTransfersForUser(userId, normalizePersistedTransfers(merged))) lastOwn = own;
   }
 
