@@ -47,7 +47,6 @@ export function buildBoardEditor() {
   const boardScheduleInput = buildElement("input", {
     class: "board-editor-datetime",
     id: "board-editor-schedule-at",
-    type: "datetime-local",
     "aria-label": "Публикация",
     "data-ios-assistant": "strict",
     autocomplete: "off",

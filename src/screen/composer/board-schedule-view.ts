@@ -62,6 +62,8 @@ export function createBoardScheduleView(layout: AppLayout) {
   }
 
   return function renderBoardSchedule(state: AppState, { boardEditorOpen: open, sendable, target }: ComposerModel) {
+    // The first such field costs the browser some 10 ms, which the start of the page must not wait for.
+    if (open) setAttribute(field, "type", "datetime-local");
     const valid = open && syncBounds();
     const filled = open && field.value !== "";
     // With the on-screen keyboard up, iOS would offer to tab into the field.

@@ -27,7 +27,7 @@ export function createChatColumn({ layout, actions, chat, redraw }: ChatColumnOp
   const pages = createMainPages({ host: chatHost, actions, redraw });
   const inlinePage = buildElement("div", { class: "page modal-page" });
   const escapeHint = buildElement("div", { class: "msg msg-sys" }, ["Esc — назад"]);
-  let lastPage: PageName | null = null;
+  let lastPage: PageName = "main";
   let lastDialog: HTMLElement | null = null;
   let pageOffset = 0;
 
