@@ -52,6 +52,17 @@ test.each(["drop", "crash"])("a message that took a minute to arrive is not repe
   expect(server.texts()).toEqual(["hi"]);
 });
 
+test("a message that was sent long after its writing does not come back as failed when the page crashes right after", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const first = await openTab();
+  first.say("hi", { mode: "schedule", scheduleAt: Date.now() + 40_000 });
+  await run(41_000);
+  first.crash();
+  const second = await openTab();
+  await run(5000);
+  expect([server.texts(), ownLines(second)]).toEqual([["hi"], []]);
+});
+
 test("a message whose answer was lost is not repeated although the chat has moved on by pages", async () => {
   const { server, openTab, exchange, run } = simulateBrowser();
   const first = await openTab();

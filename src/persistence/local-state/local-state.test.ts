@@ -46,7 +46,8 @@ test("a file that the server never accepted is failed after a reload, although a
 });
 
 test("hydration squares the stored outbox with the stored lines", () => {
-  const lines = [outgoing(1, { localId: "accepted" }), unsent("no entry"), unsent("written", { status: "sending" })];
+  const failed = unsent("no entry", { status: "error" });
+  const lines = [outgoing(1, { localId: "accepted" }), failed, unsent("written", { status: "sending" })];
   saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: lines } }));
   const entries = ["accepted", "written", "no line"].map((id) => outboxEntry(id, { status: "sending" }));
   saveOutboxForUser(SELF_ID, { [PEER_KEY]: entries });

@@ -29,22 +29,29 @@ interface HistoryCacheSnapshot {
 const cleanedLists = new WeakMap<ChatMessage[], ChatMessage[]>();
 const listTexts = new WeakMap<ChatMessage[], string>();
 
+/** The own lines of which neither the server nor the outbox has all: failed ones, files, answers and forwards. */
+const isIrreplaceable = ({ attachment, status, reply, forward }: ChatMessage) =>
+  Boolean(attachment || reply || forward || status === "error");
+
+/**
+ * A text that waits in the outbox is restored from there. The snapshot leaves it out: once the text has been sent, an
+ * older snapshot would bring it back as a failed line beside the one that the server has.
+ */
+const isForSnapshot = (line: ChatMessage) => line.kind !== "out" || Boolean(line.id) || isIrreplaceable(line);
+
 function cleanedLines(list: ChatMessage[]): ChatMessage[] {
-  const lines = cleanedLists.get(list) ?? normalizeStoredMessageList(list);
+  const lines = cleanedLists.get(list) ?? normalizeStoredMessageList(list.filter(isForSnapshot));
   cleanedLists.set(list, lines);
   return lines;
 }
 
 const irreplaceableLines = new WeakMap<ChatMessage[], ChatMessage[]>();
 
-/** The own lines of which neither the server nor the outbox has all: failed ones, files, answers and forwards. */
 export function listIrreplaceableLines({ conversations }: Pick<AppState, "conversations">): ChatMessage[] {
   return Object.values(conversations).flatMap((list) => {
     const known = irreplaceableLines.get(list);
     if (known) return known;
-    const lines = newestLines(list, 0).filter(
-      ({ attachment, status, reply, forward }) => attachment || reply || forward || status === "error",
-    );
+    const lines = newestLines(list, 0).filter(isIrreplaceable);
     irreplaceableLines.set(list, lines);
     return lines;
   });

@@ -51,12 +51,12 @@ test.each([
   expect([Object.keys(loadHistoryCacheForUser("u").conversations).length, localStorage.length]).toEqual([left, left]);
 });
 
-test("chats that end in an unsent line are kept first, then those with the newest messages", () => {
+test("chats that end in a failed line are kept first, then those with the newest messages", () => {
   const state = signedInState({
-    conversations: { old: [incoming(900)], recent: [incoming(1200)], waiting: [unsent("a")] },
+    conversations: { old: [incoming(900)], recent: [incoming(1200)], failed: [unsent("a", { status: "error" })] },
   });
   expect(buildHistoryCacheSnapshot(state, { maxConversations: 2, maxMessages: 50 })?.loaded).toEqual([
-    "waiting",
+    "failed",
     "recent",
   ]);
 });
