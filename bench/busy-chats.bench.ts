@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect } from "@playwright/test";
 import { test } from "../e2e/support/fixture";
 import { median, repeat, report } from "./support/figures";
@@ -10,6 +11,8 @@ const MESSAGES_PER_CHAT = 400;
 const MESSAGES = 9;
 /** Long enough for everything that is saved after a message. */
 const MESSAGE_GAP_MS = 1500;
+/** The client completes the history of closed chats one by one, with shorter pauses than this. */
+const REQUEST_GAP_MS = 3000;
 
 test("busy chats", async ({ gateway, openAs }) => {
   const { seed } = gateway;
@@ -19,7 +22,18 @@ test("busy chats", async ({ gateway, openAs }) => {
     const peers = seedContacts(seed, reader, chats);
     const page = await openAs(reader);
     const meter = await attachMeter(page);
-    await expect.poll(() => gateway.received("history", reader).length).toBeGreaterThanOrEqual(chats);
+    const countRequests = () => gateway.received("history", reader).length;
+    await expect.poll(countRequests).toBeGreaterThanOrEqual(chats);
+    await expect
+      .poll(
+        async () => {
+          const before = countRequests();
+          await sleep(REQUEST_GAP_MS);
+          return countRequests() - before;
+        },
+        { intervals: [0], timeout: 0, message: "the client has completed its history" },
+      )
+      .toBe(0);
     for (const peer of peers) pushTalk(gateway, reader, peer, seedTalk(seed, reader, peer, MESSAGES_PER_CHAT));
     await meter.untilQuiet(MESSAGE_GAP_MS);
     const costs = await repeat(MESSAGES, (round) => {
