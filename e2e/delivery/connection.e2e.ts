@@ -152,7 +152,7 @@ test("a page connects while the app's code is loading, and leaves the connection
 
   failApp();
   await expectRole(page, "follower");
-  expect(pageErrors.splice(0).join()).toContain("start-app");
+  await expect.poll(() => pageErrors.splice(0).join()).toContain("/assets/app-");
 });
 
 test("a hidden tab that the browser has frozen keeps no other from taking the lead", async ({ openAs, anna }) => {

@@ -19,10 +19,8 @@ function rootsOf(id: string, graph: Graph): string[] {
 
 function chunkOf(id: string, graph: Graph): string | null {
   const roots = rootsOf(id, graph);
-  const inApp = roots.some((root) => root.endsWith(APP));
-  // What the app shares with the entry cannot live in the entry, which is still waiting for the app to load.
-  if (roots.some((root) => root.endsWith(ENTRY))) return roots.length > 1 ? "boot-helpers" : null;
-  if (inApp) return "app";
+  if (roots.some((root) => root.endsWith(ENTRY))) return "index";
+  if (roots.some((root) => root.endsWith(APP))) return "app";
   if (roots.length < 2) return null;
   // Whoever signs in needs these at once, so they must not bring along what all the other lazy parts share.
   if (roots.some((root) => root.includes(SIDEBAR) || root.endsWith(FRAMES))) return "signed-in";
@@ -49,10 +47,10 @@ export function fewChunks(): Plugin {
         },
       },
     }),
-    // The entry imports the app dynamically, through a stub; this fetches both beside the entry instead of after it.
+    // The entry imports the app dynamically. This fetches it, and what it needs, beside the entry and not after it.
     transformIndexHtml: (_, { bundle = {} }) =>
       Object.values(bundle)
-        .filter((chunk) => chunk.type === "chunk" && (chunk.name === "app" || chunk.name === "start-app"))
+        .filter((chunk) => chunk.type === "chunk" && (chunk.name === "app" || chunk.name === "rolldown-runtime"))
         .map(({ fileName }) => ({
           tag: "link",
           attrs: { rel: "modulepreload", crossorigin: true, href: `./${fileName}` },

@@ -5,13 +5,21 @@ import { getPageId } from "../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../core/platform/network/endpoints";
 import { openEarlyGateway } from "../realtime/connection/early-gateway";
 
+/** How long the app may wait for the tabs' lock. Another tab can hold that for ever. */
+const LOCK_WAIT_MS = 30;
+
+async function start(): Promise<void> {
+  const earlyGateway = openEarlyGateway(getGatewayUrl(), getPageId());
+  // The browser cannot hand the lock over while code runs. So the socket opens first, and the app is built meanwhile.
+  if (earlyGateway.gateway.getRole() === "follower") await Promise.race([earlyGateway.leads, sleep(LOCK_WAIT_MS)]);
+  const { startApp } = await import("./start-app").catch((error: unknown) => {
+    // A page without the app must not keep the connection from the other tabs.
+    earlyGateway.gateway.close();
+    throw error;
+  });
+  startApp(earlyGateway);
+}
+
 applySkin(loadStoredSkin());
-const earlyGateway = openEarlyGateway(getGatewayUrl(), getPageId());
-const { startApp } = await import("./start-app").catch((error: unknown) => {
-  // A page without the app must not keep the connection from the other tabs.
-  earlyGateway.gateway.close();
-  throw error;
-});
-// The browser hands the tabs' lock over in a turn of its own. So the socket opens while the app is being built.
-await sleep(0);
-startApp(earlyGateway);
+// The app imports modules of this one, which must not wait for it in turn.
+void start();

@@ -1,3 +1,4 @@
+import { createDeferred } from "../../core/async/deferred";
 import type { LazyModule } from "../../core/async/lazy-module";
 import { isNativePlatform } from "../../core/platform/shells/native-shell";
 import type { Gateway, GatewayListener } from "./gateway";
@@ -21,6 +22,7 @@ export function openEarlyGateway(url: string, pageId: string) {
   const held: GatewayEvent[] = [];
   let app: GatewayListener | null = null;
   let frameCode: FrameCode | null = null;
+  const lead = createDeferred();
 
   /** An event that the app causes while it hears the held ones takes its place behind them. */
   function tell(event: GatewayEvent["tell"], isFrame = false): void {
@@ -39,7 +41,10 @@ export function openEarlyGateway(url: string, pageId: string) {
   const listener: GatewayListener = {
     onMessage: (frame) => tell(({ onMessage }) => deliverFrame(frame, onMessage), true),
     onStatus: (status) => tell(({ onStatus }) => onStatus(status)),
-    onRole: (role) => tell(({ onRole }) => onRole(role)),
+    onRole(role) {
+      if (role === "leader") lead.resolve();
+      tell(({ onRole }) => onRole(role));
+    },
     onSendWritten: (send) => tell(({ onSendWritten }) => onSendWritten(send)),
     onSendFailed: (tag) => tell(({ onSendFailed }) => onSendFailed(tag)),
     onUnansweredSends: (tags) => tell(({ onUnansweredSends }) => onUnansweredSends(tags)),
@@ -69,7 +74,7 @@ export function openEarlyGateway(url: string, pageId: string) {
     });
   }
 
-  return { gateway, handOver };
+  return { gateway, handOver, leads: lead.promise };
 }
 
 export type EarlyGateway = ReturnType<typeof openEarlyGateway>;
