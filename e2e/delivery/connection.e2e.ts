@@ -155,6 +155,19 @@ test("a page connects while the app's code is loading, and leaves the connection
   await expect.poll(() => pageErrors.splice(0).join()).toContain("/assets/app-");
 });
 
+test("a page whose start fails leaves the connection to the other tabs", async ({ openApp, pageErrors }) => {
+  const removeApp = () => document.addEventListener("readystatechange", () => document.getElementById("app")?.remove());
+  const broken = await openApp({
+    async prepare(page) {
+      // The watchdog would reload the page.
+      await page.route("**/boot.js", (route) => route.abort());
+      await page.addInitScript(removeApp);
+    },
+  });
+  await expect.poll(() => pageErrors.splice(0).join()).toContain("#app");
+  await expectRole(await openTab(broken), "leader");
+});
+
 test("a hidden tab that the browser has frozen keeps no other from taking the lead", async ({ openAs, anna }) => {
   const leader = await openAs(anna);
   const [frozen, next] = [await openTab(leader, anna), await openTab(leader, anna)];

@@ -12,12 +12,14 @@ async function start(): Promise<void> {
   const earlyGateway = openEarlyGateway(getGatewayUrl(), getPageId());
   // The browser cannot hand the lock over while code runs. So the socket opens first, and the app is built meanwhile.
   if (earlyGateway.gateway.getRole() === "follower") await Promise.race([earlyGateway.leads, sleep(LOCK_WAIT_MS)]);
-  const { startApp } = await import("./start-app").catch((error: unknown) => {
+  try {
+    const { startApp } = await import("./start-app");
+    startApp(earlyGateway);
+  } catch (error) {
     // A page without the app must not keep the connection from the other tabs.
     earlyGateway.gateway.close();
     throw error;
-  });
-  startApp(earlyGateway);
+  }
 }
 
 applySkin(loadStoredSkin());
