@@ -29,7 +29,7 @@ function chunkOf(id: string, graph: Graph): string | null {
 
 /**
  * Left alone, the bundler makes a file of every set of modules that two lazy parts share, some two hundred
- * in all. This keeps the start to one file, and what only the lazy parts share to one more.
+ * in all. This keeps the start to two files, the entry and the app, and what only the lazy parts share to two more.
  */
 export function fewChunks(): Plugin {
   return {

@@ -8,7 +8,7 @@ import { listIrreplaceableLines } from "../snapshot/history-snapshot";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { saveUnsentFiles } from "../snapshot/unsent-files";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
-import { SHARED_FIELDS, type SharedSlices } from "./shared-slices";
+import type { SharedSlices } from "./shared-slices";
 import type { SharedTransfers } from "./shared-transfers";
 
 const SMALL_SLICE_DELAY_MS = 420;
@@ -85,7 +85,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   const slicesChanged = createChangeDetector();
   store.subscribe(() => {
     const state = store.get();
-    if (slicesChanged(...SHARED_FIELDS.map((field) => state[field]))) slices.schedule();
+    if (slicesChanged(...Object.values(sharedSlices).map((slice) => slice.get(state)))) slices.schedule();
   });
 
   /**

@@ -1,6 +1,7 @@
-import type { AppState } from "../../core/model/app-state";
+import type { AppState, ChatFolder } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { hasSameJson } from "../../core/records";
+import { memoizeLast } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import { withHiddenMessages } from "../messages/local-removal";
 import { applyChatFoldersLocal, type ChatFoldersState, shareChatFolders } from "../stores/chat-folders";
@@ -18,6 +19,7 @@ interface SharedSlicesOptions {
 
 /** The small parts of the state that all tabs of a user have in common. */
 export function createSharedSlices({ store, getComposerText, setComposerText }: SharedSlicesOptions) {
+  /** `get` gives the same object until the value changes: the savers tell a change by that. */
   function share<Value>(
     shared: SharedValue<Value>,
     get: (state: AppState) => Value,
@@ -35,7 +37,7 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
       shared.save(userId, get(store.get()));
     }
 
-    return { keyFor: shared.keyFor, load: shared.load, adopt, save };
+    return { keyFor: shared.keyFor, load: shared.load, get, adopt, save };
   }
 
   function shareField<Name extends keyof AppState>(name: Name, shared: SharedValue<AppState[Name]>) {
@@ -72,20 +74,12 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
 
 export type SharedSlices = ReturnType<typeof createSharedSlices>;
 
-/** The fields that the slices hold: a change of any of them is to be saved. */
-export const SHARED_FIELDS = [
-  "drafts",
-  "pinned",
-  "archived",
-  "pinnedMessages",
-  "pinnedBarHidden",
-  "hiddenMessages",
-  "chatFolders",
-  "sidebarFolderId",
-] as const;
+const foldersState = memoizeLast(
+  (active: string, folders: ChatFolder[]): ChatFoldersState => ({ v: 1, active, folders }),
+);
 
 function getFolders({ chatFolders, sidebarFolderId }: AppState): ChatFoldersState {
-  return { v: 1, active: sidebarFolderId, folders: chatFolders };
+  return foldersState(sidebarFolderId, chatFolders);
 }
 
 /** The folders are common to all tabs, but each tab shows the one that was chosen in it. */
