@@ -14,7 +14,8 @@ interface FrameTraits<Field = string> {
   /**
    * A request that must not be made twice: the server would create two groups, say, or refuse the second request. The
    * listed fields tell two requests of one type apart. A form's other fields don't count: a user who changes the new
-   * group's name between two clicks still means one group.
+   * group's name between two clicks still means one group. The request can be made again when an answer has come
+   * that is named after it, such as "group_create_result".
    */
   once?: readonly Field[];
   /** The server always answers with one of these or an "error". If it stays silent, the network path is dead. */
