@@ -106,24 +106,31 @@ test("keys, menus and dialogs work before the session is resumed, and what they 
   expect(gateway.received("group_rename")).toHaveLength(1);
 });
 
-test("a password that is being typed when a slow return succeeds does not go on in the open chat", async ({
-  anna,
-  boris,
-  gateway,
-  openAs,
-}) => {
-  const page = await openChatToWrite(await openAs(anna), boris);
-  const admit = gateway.holdReplies("auth_ok");
-  await lookAwayAndBack(page);
-  await signInPage(page).getByRole("button", { name: "Войти вручную" }).click();
-  await page.locator("#auth-pw").click();
-  await page.keyboard.type("pass");
+for (const [when, begun] of [
+  ["is about to be typed", ""],
+  ["is being typed", "pass"],
+] as const) {
+  test(`a password that ${when} when a slow return succeeds does not go to the open chat`, async ({
+    anna,
+    boris,
+    gateway,
+    openAs,
+  }) => {
+    const page = await openChatToWrite(await openAs(anna), boris);
+    const admit = gateway.holdReplies("auth_ok");
+    await lookAwayAndBack(page);
+    await signInPage(page).getByRole("button", { name: "Войти вручную" }).click();
+    await page.locator("#auth-pw").click();
+    await page.keyboard.type(begun);
+    await page.keyboard.down("Shift");
 
-  admit();
-  await expect(signInPage(page)).toBeHidden();
-  await page.keyboard.type("word");
-  await expect(composer(page)).toHaveValue("");
-});
+    admit();
+    await expect(signInPage(page)).toBeHidden();
+    await page.keyboard.up("Shift");
+    await page.keyboard.type("word");
+    await expect(composer(page)).toHaveValue("");
+  });
+}
 
 test("people who are entered before the session is resumed are looked up once it is", async ({
   anna,

@@ -9,6 +9,9 @@ export interface Surface {
   focus?(): void;
 }
 
+/** Used within a text, as for a capital letter or another layout. */
+const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"]);
+
 /**
  * The one memory of where the user was. A surface that comes to the front, or back to it, gives the focus to the field
  * that the user was typing in, or to the control that they reached by keyboard.
@@ -16,29 +19,30 @@ export interface Surface {
 export function createFocusKeeper(app: Surface) {
   const places = new WeakMap<HTMLElement, HTMLElement>();
   let front = app;
-  /** The field that got the last key; null once a key or a press has done anything but write. */
-  let typedInto: TextField | null = null;
+  /** The field that the next key would go to; null once a key or a press has done anything but write. */
+  let writingIn: TextField | null = null;
 
-  function noteField({ target }: Event): void {
-    if (isTextField(target)) places.set(front.root, target);
+  function noteWriting({ target }: Event): void {
+    writingIn = isTextField(target) ? target : null;
   }
 
-  function noteTyping({ target }: Event): void {
-    typedInto = isTextField(target) ? target : null;
+  function noteField(event: Event): void {
+    noteWriting(event);
+    if (writingIn) places.set(front.root, writingIn);
   }
 
   function notePlace(element: unknown): void {
     if (element instanceof HTMLElement && element !== document.body) places.set(front.root, element);
   }
 
-  function noteKey({ target }: Event): void {
-    typedInto = null;
+  function noteKey({ target, key }: KeyboardEvent): void {
+    if (!MODIFIER_KEYS.has(key)) writingIn = null;
     notePlace(target);
   }
 
   /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
-  function notePress(): void {
-    typedInto = null;
+  function notePress(event: Event): void {
+    noteWriting(event);
     if (!isTextField(places.get(front.root))) places.delete(front.root);
   }
 
@@ -60,14 +64,14 @@ export function createFocusKeeper(app: Surface) {
     if (!isNew && !mayLackFocus) return;
     // A field has gone under the user's hands, as when a late answer lifts the sign-in page. The focus goes nowhere, since
     // the composer would send the rest of a password to the open chat.
-    if (typedInto?.isConnected === false) return;
+    if (writingIn?.isConnected === false) return;
     // Moving the focus fires handlers that write the state, so it waits until the pass is over.
     queueMicrotask(() => surface.root === front.root && giveFocus(surface));
   }
 
   document.addEventListener("focusin", noteField);
   document.addEventListener("keydown", noteKey, { capture: true });
-  document.addEventListener("input", noteTyping, { capture: true });
+  document.addEventListener("input", noteWriting, { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
   return { settle, notePlace };
 }
