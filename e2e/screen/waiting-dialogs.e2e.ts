@@ -4,6 +4,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
+import { reloadAs } from "../support/sign-in";
 
 const PLAN = { name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") };
 
@@ -66,6 +67,21 @@ test("files that come from the picker in another chat wait for their own, and le
   await expect(caption(page)).toHaveValue("");
   await chatRow(page, vera.id).click();
   await expect(composer(page)).toHaveValue("только Вере");
+});
+
+test("a text that has become a caption is back in the composer when the page is reloaded", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await composer(page).fill("вот план");
+  await (await openPicker(page)).setFiles(PLAN);
+  await expect(caption(page)).toHaveValue("вот план");
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect(composer(page)).toHaveValue("вот план");
 });
 
 test("a call covers a half-filled dialog, and what comes during the call waits behind both", async ({

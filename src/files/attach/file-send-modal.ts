@@ -2,7 +2,13 @@ import { detectFileKind } from "../../core/format/files/file-kind";
 import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { FileSendModal } from "../../core/model/dialogs/modal-state";
 import { findLengthProblem } from "../../core/model/message";
-import { placeOnShow, withDialogChanged, withLateDialog, withoutDialog } from "../../core/model/state/dialogs";
+import {
+  openDialogs,
+  placeOnShow,
+  withDialogChanged,
+  withLateDialog,
+  withoutDialog,
+} from "../../core/model/state/dialogs";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
@@ -133,6 +139,13 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     if (accepted > 0) whenSent.get(dialog.files)?.(accepted);
     else store.set((state) => withLateDialog(state, refused(dialog, caption, state.status)));
   }
+
+  // The dialogs go with the page, but the texts that they have borrowed do not. Ahead of the last save of the drafts.
+  function returnTextsOfLostPage({ persisted }: PageTransitionEvent): void {
+    if (persisted) return;
+    for (const dialog of openDialogs(store.get())) if (dialog.kind === "file_send") returnComposerText(dialog);
+  }
+  window.addEventListener("pagehide", returnTextsOfLostPage, { capture: true });
 
   return { openFileSendModal, confirmFileSend, closeModalIfFileSend };
 }
