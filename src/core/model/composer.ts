@@ -45,7 +45,7 @@ export interface OutboxEntry {
   text: string;
   to?: string;
   room?: string;
-  /** "sent" means that the service worker's copy has sent it. */
+  /** "sent" means that the server has the message, but has not told its id. */
   status?: "sending" | "queued" | "sent";
   attempts?: number;
   /** Milliseconds since the epoch, as is `scheduleAt`. */

@@ -49,7 +49,7 @@ export function openEarlyGateway(url: string, pageId: string) {
     onSendFailed: (tag) => tell(({ onSendFailed }) => onSendFailed(tag)),
     onUnansweredSends: (tags) => tell(({ onUnansweredSends }) => onUnansweredSends(tags)),
     onLogoutElsewhere: (userId) => tell(({ onLogoutElsewhere }) => onLogoutElsewhere(userId)),
-    // Before the app is here, the connection is too young to carry messages.
+    // Nobody keeps this list before the app is here. The history corrects a tab that joins in that moment.
     listUnansweredSends: () => app?.listUnansweredSends() ?? [],
   };
 

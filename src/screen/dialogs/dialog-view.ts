@@ -9,7 +9,7 @@ import type { Surface } from "../focus-keeper";
 export interface DialogView extends Surface {
   /** Called on every render while the dialog is open. */
   update?(state: AppState): void;
-  /** Called when the dialog closes or another takes its place. */
+  /** Called when the dialog closes. */
   dispose?(): void;
 }
 

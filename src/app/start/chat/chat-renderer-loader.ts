@@ -16,7 +16,7 @@ interface ChatRendererLoaderOptions {
 
 /**
  * Stands in for the drawing of a conversation. The first screen never shows one, so its code is fetched
- * right after that screen, while the client connects and signs in.
+ * right after that screen, while the user signs in.
  */
 export function createChatRendererLoader({ store, chatHost, openChat }: ChatRendererLoaderOptions) {
   const standIn = buildElement("div", { class: "msg msg-sys" });

@@ -61,7 +61,7 @@ export function buildChosenChip({ target: { kind, id, title }, input }: ForwardT
   return chip;
 }
 
-/** A titled part of the list. With an `idPrefix`, its three elements get ids. */
+/** A titled part of the list. */
 export function buildSection(
   title: string,
   className: string | null,
