@@ -21,7 +21,7 @@ function renderAuthPill(classes: string, text: string): HTMLElement {
 
 function renderBrand(): HTMLElement {
   return buildElement("div", { class: "auth-brand" }, [
-    buildElement("span", { class: "auth-brand-mark", "aria-hidden": true }, [renderMark()]),
+    buildElement("span", { "aria-hidden": true }, [renderMark()]),
     BRAND_NAME,
   ]);
 }
@@ -51,7 +51,7 @@ function renderPills(copy: AuthPageCopy, conn: ConnectionState, modeLabel: strin
 }
 
 function renderHeading(copy: AuthPageCopy): HTMLElement {
-  return buildElement("div", { class: "auth-heading" }, [
+  return buildElement("div", {}, [
     buildElement("h1", { class: "auth-subtitle" }, [copy.title]),
     buildElement("p", { class: "auth-note" }, [copy.subtitle]),
   ]);
@@ -64,7 +64,7 @@ function createTabs(callbacks: AuthCallbacks) {
   }));
   const root = buildElement(
     "div",
-    { class: "auth-tabs segmented" },
+    { class: "segmented" },
     tabs.map(({ button }) => button),
   );
 

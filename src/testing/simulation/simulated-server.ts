@@ -82,9 +82,9 @@ export function simulateServer() {
     return frames.length;
   }
 
-  function deliver(count = Infinity): number {
+  function deliver(): number {
     const { socket, answers } = current();
-    const frames = socket.readyState === FakeSocket.OPEN ? answers.splice(0, count) : [];
+    const frames = socket.readyState === FakeSocket.OPEN ? answers.splice(0) : [];
     for (const frame of frames) {
       if (frame.type !== "message") answeredIds.add(frame.id);
       socket.push(frame);
