@@ -15,6 +15,7 @@ function setUp(state: Partial<AppState> = {}) {
 }
 
 const REGISTER: OutgoingFrame = { type: "register", password: "1" };
+const JOIN: OutgoingFrame = { type: "group_invite_response", group_id: "g", accept: true };
 const answer = (accept: boolean): OutgoingFrame => ({ type: "authz_response", peer: "1", accept });
 const invite = (...members: string[]): OutgoingFrame => ({ type: "group_add", group_id: "g", members });
 
@@ -23,6 +24,7 @@ test.each<[string, OutgoingFrame, OutgoingFrame, number]>([
   ["the same invitation", invite("1"), invite("1"), 1],
   ["another invitation", invite("1"), invite("2"), 2],
   ["an answer to a request", answer(true), answer(false), 1],
+  ["an answer to an invitation", JOIN, JOIN, 1],
   ["a switch", { type: "mute_set", peer: "1", value: true }, { type: "mute_set", peer: "1", value: true }, 2],
 ])("%s is sent as often as it should be", (_, first, second, times) => {
   const { send, toGateway } = setUp();

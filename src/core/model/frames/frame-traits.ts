@@ -89,7 +89,7 @@ const FRAME_TRAITS = {
   group_add: { unsent: "kept", once: ["group_id", "members"] },
   group_remove: { unsent: "refused", once: ["group_id", "members"] },
   group_post_set: { unsent: "refused" },
-  group_invite_response: { unsent: "refused" },
+  group_invite_response: { unsent: "refused", once: ["group_id"] },
   group_join_request: { unsent: "refused", once: ["group_id"] },
   group_join_response: { unsent: "refused", once: ["group_id", "peer"] },
   group_leave: { unsent: "refused" },
