@@ -229,7 +229,7 @@ test("a call ends for the other side when the caller reloads the page", async ({
   await expect.poll(() => other.received("call_state").at(-1)).toMatchObject({ state: "ended", ended_by: anna.id });
 });
 
-test("a phone is told of a refused microphone, then takes a group's call in a new tab", async ({
+test("a phone is told of a refused microphone, takes a group's call in a new tab, and can call again after it", async ({
   anna,
   boris,
   seed,
@@ -251,6 +251,10 @@ test("a phone is told of a refused microphone, then takes a group's call in a ne
   await expect(statusLine(page)).toHaveText("Звонок открыт в новой вкладке");
   await expect(callWindow(page)).toBeHidden();
   expect(service.visits).toHaveLength(1);
+
+  await (await opened).close();
+  await call(page, boris);
+  await expect(subLine(page)).toHaveText("аудио · звоним…");
 });
 
 test("a call whose window cannot be loaded can still be turned down", async ({ anna, boris, gateway, openAs }) => {

@@ -50,6 +50,11 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     signal("call_end", callId);
   }
 
+  /** For a user who calls somebody else: the server would refuse the new call, although the tab may be closed by now. */
+  function leaveMeetingTab(): void {
+    if (callInMeetingTab) leaveCall(callInMeetingTab);
+  }
+
   /** An end that was lost with the last connection would leave the user in the call, and busy for everyone else. */
   function repeatLeaving(): void {
     for (const callId of leftCalls) signal("call_end", callId);
@@ -63,7 +68,7 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
 
   store.subscribe(update);
 
-  return { leaveCall, moveToMeetingTab, onCallEnded };
+  return { leaveCall, moveToMeetingTab, leaveMeetingTab, onCallEnded };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

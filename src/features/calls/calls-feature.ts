@@ -14,8 +14,8 @@ import { createOutgoingCalls } from "./outgoing-calls";
 export function createCallsFeature(options: CallsOptions) {
   const context = createCallContext(options);
   const { store, showToast, tabNotifier, signal } = context;
-  const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context);
   const line = createCallLine(context);
+  const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context, line);
   const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context, line);
   protectLiveWork(() => context.shownCall() !== null);
 

@@ -10,6 +10,7 @@ import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { asFlag, asPositiveInteger, asText } from "../../core/readers";
 import { createAbandonedCreations } from "./abandoned-creations";
 import { type CallContext, readCallDetails } from "./call-context";
+import type { CallLine } from "./call-line";
 import { callErrorText, formatCallTitle } from "./call-texts";
 import { buildMeetUrl } from "./meet-url";
 
@@ -33,7 +34,7 @@ function calledChat({ room, to }: CallDetails): ChatTarget | null {
 }
 
 /** Placing a call, from the click until it rings. */
-export function createOutgoingCalls(context: CallContext) {
+export function createOutgoingCalls(context: CallContext, line: CallLine) {
   const { store, send, showToast, tabNotifier, signal } = context;
   const abandoned = createAbandonedCreations();
   let pendingCallLocalId: string | null = null;
@@ -71,6 +72,7 @@ export function createOutgoingCalls(context: CallContext) {
     const details = { callId: "", roomName: "", mode, ...(kind === "dm" ? { to: id } : { room: id }) };
     store.set((state) => ({ ...withDialog(state, outgoingCall(details, "creating")), status: CREATING_STATUS[mode] }));
     noAnswerTimer.schedule();
+    line.leaveMeetingTab();
     const address = kind === "dm" ? { peer: id } : { room: id };
     if (send({ type: "call_create", mode, local_id: localId, ...address })) return;
     settleCreation();
