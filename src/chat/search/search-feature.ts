@@ -8,6 +8,9 @@ import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery
 import { parseSearchDateRange } from "./search-query";
 import { deriveChatSearch } from "./search-sync";
 
+/** Said of one date only. */
+const DATE_REFUSALS = { empty: "Сообщений за эту дату нет", notLoaded: "Сообщения пока не загружены" };
+
 export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
   showToast: ShowToast;
   jumpToChatMsgIdx: (index: number) => void;
@@ -73,7 +76,8 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
   }
 
   function setChatSearchDate(text: string): void {
-    store.set({ chatSearchDate: text });
+    const isOutdated = Object.values(DATE_REFUSALS).includes(store.get().status);
+    store.set({ chatSearchDate: text, ...(isOutdated && { status: "" }) });
     const state = store.get();
     const key = selectedConversationKey(state);
     const day = parseSearchDateRange(text);
@@ -83,7 +87,7 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
     if (index < 0) {
       const [oldest] = messages;
       const isLoaded = oldest && (oldest.ts < day.start || getHistorySync(state, key).hasMore === false);
-      showToast(isLoaded ? "Сообщений за эту дату нет" : "Сообщения пока не загружены", { kind: "info" });
+      showToast(isLoaded ? DATE_REFUSALS.empty : DATE_REFUSALS.notLoaded, { kind: "info" });
       return;
     }
     ensureIndexVisible(key, messages.length, index, isChatSearchActive(state));

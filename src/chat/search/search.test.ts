@@ -118,3 +118,12 @@ test("a day before the first message of a chat that is loaded whole has none", (
   search.setChatSearchDate("2024-03-03");
   expect(showToast).toHaveBeenCalledWith("Сообщений за эту дату нет", { kind: "info" });
 });
+
+test("what was said of one date is not left standing beside the next", () => {
+  const { store, search } = openSearch(DAYS, { status: "Сообщений за эту дату нет" });
+  search.setChatSearchDate("2024-03-05");
+  expect(store.get().status).toBe("");
+  store.set({ status: "Ошибка загрузки: отчёт.pdf" });
+  search.setChatSearchDate("2024-03-07");
+  expect(store.get().status).toBe("Ошибка загрузки: отчёт.pdf");
+});
