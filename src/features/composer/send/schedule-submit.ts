@@ -9,7 +9,7 @@ import { findFriend } from "../../../core/model/state/account/contacts";
 import { withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { withEntry } from "../../../core/records";
 import type { Store } from "../../../core/store";
-import { stageOf } from "../../../persistence/outbox/message-stage";
+import { isToBeWritten, stageOf } from "../../../persistence/outbox/message-stage";
 import { findEntry } from "../../../persistence/outbox/outbox-lines";
 import { updateOutboxEntry } from "../../../persistence/outbox/outbox-records";
 import { applyOutboxLocal } from "../../../persistence/stores/delivery-state";
@@ -72,7 +72,7 @@ export function createScheduleSubmitFeature({
   function reschedule(message: WaitingMessage, scheduleAt: number): void {
     const entry = findEntry(store.get(), { chatKey: message.key, localId: message.localId });
     // Its old time has come while the dialog was open.
-    if (!entry || stageOf(entry) === "written") {
+    if (!isToBeWritten(entry)) {
       closeModal();
       showToast(NOT_IN_OUTBOX, { kind: "warn" });
       return;
@@ -80,7 +80,8 @@ export function createScheduleSubmitFeature({
     store.set((state) => withNewTime(state, message, scheduleAt));
     outbox.scheduleSaveOutbox();
     outbox.drainOutbox();
-    showToast("Время отправки изменено", { kind: "success" });
+    // One that was on a lost socket may have arrived, which its chat's history will tell.
+    if (stageOf(entry) === "waiting") showToast("Время отправки изменено", { kind: "success" });
   }
 
   function submitTime(dialog: ScheduleDialog, at: string): void {

@@ -91,17 +91,23 @@ describe("the schedule dialog", () => {
     expect(sendChat.mock.calls).toMatchObject([[expected]]);
   });
 
-  test("a waiting message moves to the new time, unless it has left the outbox", () => {
+  test.each([
+    [0, "Время отправки изменено"],
+    // The lost socket may have carried it to the server.
+    [2, ""],
+  ])("a waiting message that was tried %i times moves to the new time, unless it has gone", (attempts, status) => {
     const moving = { ...modal, edit: { key: PEER_KEY, localId: "w" } };
-    const outbox = { [PEER_KEY]: [outboxEntry("w", { attempts: 2 })] };
+    const outbox = { [PEER_KEY]: [outboxEntry("w", { attempts })] };
     const app = setUp({ modal: moving, outbox, conversations: { [PEER_KEY]: [unsent("w", { status: "error" })] } });
     app.submit();
     const scheduleAt = Date.now() + 60_000;
-    expect(app.store.get().outbox[PEER_KEY]).toMatchObject([{ scheduleAt, attempts: 2 }]);
+    expect(app.store.get().outbox[PEER_KEY]).toMatchObject([{ scheduleAt, attempts }]);
+    expect(app.store.get().status).toBe(status);
     expect(app.store.get().conversations[PEER_KEY]).toMatchObject([{ scheduleAt, status: "queued" }]);
     expect(app.drainOutbox).toHaveBeenCalledOnce();
 
-    for (const gone of [{}, { [PEER_KEY]: [outboxEntry("w", { status: "sending" })] }]) {
+    const taken = (["sending", "sent"] as const).map((status) => ({ [PEER_KEY]: [outboxEntry("w", { status })] }));
+    for (const gone of [{}, ...taken]) {
       app.store.set({ modal: moving, outbox: gone, status: "" });
       app.submit();
       expect(app.store.get()).toMatchObject({ modal: null, outbox: gone, status: "Не найдено в очереди отправки" });
