@@ -147,10 +147,12 @@ test("garbage is dropped, and a fault in handling a frame is logged without the 
 describe("a socket on which nothing comes in any more", () => {
   const message = { type: "send", to: "7", text: "да" } as const;
 
-  test("is given up when an answer has been due for 45 seconds, and another takes its place", () => {
+  const rename = { type: "group_rename", group_id: "g", name: "Баня" } as const;
+
+  test.each([message, rename])("is given up once a $type has been unanswered for 45 seconds", (frame) => {
     const { client, sockets, statuses } = startClient();
     sockets.latest().accept();
-    client.send(message);
+    client.send(frame);
     vi.advanceTimersByTime(30_000);
     sockets.latest().push({ type: "presence_update" });
     for (let second = 0; second < 44; second++) {
