@@ -37,6 +37,25 @@ describe("with no room on the device", () => {
     await run(65_000);
     expect(server.texts()).toEqual(["later"]);
   });
+
+  test.each([
+    ["arrived", false, ["soon"]],
+    ["was called off", true, []],
+  ])("a message that %s does not go after a reload, although newer ones still wait", async (_, isCalledOff, texts) => {
+    const roomForOneMessage = 250;
+    limitDeviceStorage(roomForOneMessage);
+    const { server, openTab, run } = simulateBrowser();
+    const tab = await openTab();
+    tab.say("soon", { mode: "schedule", scheduleAt: Date.now() + 5000 });
+    tab.savers.flushSaveOutbox();
+    for (const text of ["later", "last"]) tab.say(text, { mode: "schedule", scheduleAt: Date.now() + 60 * MINUTE_MS });
+    if (isCalledOff) tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines().slice(0, 1)));
+    await run(10_000);
+    tab.crash();
+    await openTab();
+    await run(10_000);
+    expect(server.texts()).toEqual(texts);
+  });
 });
 
 test.each(["drop", "crash"])("a message that took a minute to arrive is not repeated after a %s", async (end) => {

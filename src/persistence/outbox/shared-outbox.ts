@@ -126,10 +126,15 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     // An entry has no room for what its message answers or forwards; only the line in the snapshot holds that. The
     // snapshot is written first, so that another tab never finds the entry without the line.
     if (added.some((item) => hasRefs(state, item))) saveHistoryCacheForUser(userId, state);
-    isRefused = !saveOutboxForUser(userId, state.outbox);
-    if (isRefused) return;
-    lastSeen = state.outbox;
     const held = byLocalId(state.outbox);
+    isRefused = !saveOutboxForUser(userId, state.outbox);
+    if (isRefused) {
+      // There is no room for the new entries. Those that are settled must go all the same, or the next page sends them.
+      const rest = groupByChat(listOutbox(lastSeen).filter(({ localId }) => held.has(localId)));
+      if (saveOutboxForUser(userId, rest)) lastSeen = rest;
+      return;
+    }
+    lastSeen = state.outbox;
     for (const localId of unconfirmed.keys()) if (!held.has(localId)) unconfirmed.delete(localId);
     for (const { localId } of added) unconfirmed.set(localId, Date.now());
   }
