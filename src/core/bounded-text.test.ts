@@ -15,5 +15,6 @@ test("a name cannot turn round what is shown after it", () => {
 
 test("a cut text keeps whole characters", () => {
   expect(cutText("ab😀", 3)).toBe("ab");
+  for (const emoji of ["🇷🇺", "👍🏽", "👨‍👩‍👧"]) expect(cutText(`ab${emoji}`, 4)).toBe("ab");
   expect(asLongText("😀".repeat(5000))).toBe("😀".repeat(2000));
 });

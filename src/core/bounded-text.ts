@@ -20,10 +20,15 @@ function readingOneWay(text: string): string {
   return text.replace(DIRECTION_CONTROLS, "");
 }
 
-/** The text's beginning, without half a character at its end. */
+let segmenter: Intl.Segmenter | undefined;
+
+/** The text's beginning, without a part of an emoji at its end: half a flag would read as a letter. */
 export function cutText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
-  return text.slice(0, maxLength).replace(/[\ud800-\udbff]$/, "");
+  if (typeof Intl.Segmenter === "function") segmenter ??= new Intl.Segmenter();
+  // Segmenting all of a huge text would take long, and the next character alone tells whether the cut is clean.
+  const end = segmenter?.segment(text.slice(0, maxLength + 2)).containing(maxLength)?.index ?? maxLength;
+  return text.slice(0, end).replace(/[\ud800-\udbff]$/, "");
 }
 
 /** A user's, room's or file type's name, trimmed. */
