@@ -5,7 +5,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { createDice } from "../support/dice";
 import { test } from "../support/fixture";
-import { chatRow } from "../support/locators";
+import { chatRow, updateAnnouncement } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import { viewer } from "../support/viewer";
 import { createInterruptions } from "../support/work-run/interruptions";
@@ -24,7 +24,7 @@ const STEP_MS = 15_000;
 /** The user puts aside what comes over their work, as soon as they want to go on. */
 async function dismissWhatComes(page: Page): Promise<void> {
   page.setDefaultTimeout(STEP_MS);
-  const update = page.locator(".modal", { hasText: "Обнаружено обновление клиента" });
+  const update = updateAnnouncement(page);
   await page.addLocatorHandler(update, () => update.getByRole("button", { name: "Позже" }).click());
   await page.addLocatorHandler(viewer(page), () => viewer(page).press("Escape"));
 }

@@ -4,6 +4,7 @@ import type { Page } from "@playwright/test";
 
 export const signInPage = (page: Page) => page.locator("#auth-pages");
 export const statusLine = (page: Page) => page.locator(".hdr-status");
+export const updateAnnouncement = (page: Page) => page.locator(".modal", { hasText: "Обнаружено обновление клиента" });
 export const sidebarTab = (page: Page, name: string) => page.locator(".sidebar").getByRole("tab", { name });
 export const chatRow = (page: Page, id: string) => page.locator(`.row[data-ctx-id="${id}"]`);
 

@@ -3,7 +3,7 @@ import type { User } from "../../../dev/gateway/data/records";
 import { openChatToWrite } from "../chat";
 import { lookAwayAndBack, setTabHidden } from "../device/visibility";
 import type { Dice } from "../dice";
-import { chatRow, readyChat, signInPage } from "../locators";
+import { chatRow, readyChat, signInPage, statusLine, updateAnnouncement } from "../locators";
 import type { TestGateway } from "../test-gateway";
 
 interface Scene {
@@ -62,12 +62,17 @@ export async function createInterruptions(scene: Scene) {
     },
 
     async "a page"() {
+      // The first key would only put the announcement aside.
+      await expect(updateAnnouncement(page)).toBeHidden();
       await page.keyboard.press(dice.one(["F1", "F2", "F7"]));
       await expect(page.locator(".page")).toBeVisible();
     },
 
     async "a release"() {
-      gateway.push(user, { type: "update_required", latest: `99.0.${++releases}` });
+      const latest = `99.0.${++releases}`;
+      await expect(readyChat(page)).toBeAttached();
+      gateway.push(user, { type: "update_required", latest });
+      await expect(statusLine(page)).toContainText(latest);
     },
 
     async "an outage"() {
