@@ -20,12 +20,16 @@ function trimConversation(state: AppState, key: string, lines: ChatMessage[], ke
   return patchHistorySync(trimmed, key, { hasMore: true, ...(lowestId && { cursor }) });
 }
 
-/** Bounds the memory of a long-running page: every other chat keeps its newest lines, and can load the rest again. */
+/**
+ * Bounds the memory of a long-running page: every other chat keeps its newest lines, and can load the rest again. Only a
+ * chat in which an edit waits keeps them all, since the message being edited may be an old one.
+ */
 export function applyConversationLimits(state: AppState, keepKey: string): AppState {
   const keep = isIosDevice() ? CONVERSATION_KEEP_IOS : CONVERSATION_KEEP;
   let limited = state;
   for (const [key, lines] of Object.entries(state.conversations)) {
-    if (key !== keepKey && lines.length > keep) limited = trimConversation(limited, key, lines, keep);
+    const isInUse = key === keepKey || state.waitingEdits[key];
+    if (!isInUse && lines.length > keep) limited = trimConversation(limited, key, lines, keep);
   }
   return limited;
 }

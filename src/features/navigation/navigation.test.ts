@@ -152,6 +152,10 @@ describe("switching chats", () => {
     expect(cut.conversations[PEER_KEY]).toEqual([...lines.slice(0, 2), ...lines.slice(-300)]);
     expect(cut).toMatchObject({ historyCursor: { [PEER_KEY]: 51 }, historyHasMore: { [PEER_KEY]: true } });
     expect(applyConversationLimits(cut, GROUP_KEY)).toBe(cut);
+
+    // The message of a waiting edit may be an old one, and could not be changed without its line.
+    const edited = { ...state, waitingEdits: { [PEER_KEY]: { id: 1, text: "" } } };
+    expect(applyConversationLimits(edited, GROUP_KEY)).toBe(edited);
   });
 
   test.each([
