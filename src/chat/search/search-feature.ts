@@ -8,9 +8,6 @@ import { type ChatSearchPanelOptions, createChatSearchPanel, withChatSearchQuery
 import { parseSearchDateRange } from "./search-query";
 import { deriveChatSearch } from "./search-sync";
 
-/** Said of one date only. */
-const DATE_REFUSALS = { empty: "Сообщений за эту дату нет", notLoaded: "Сообщения пока не загружены" };
-
 export interface ChatSearchUiOptions extends ChatSearchPanelOptions {
   showToast: ShowToast;
   jumpToChatMsgIdx: (index: number) => void;
@@ -75,9 +72,17 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
     return true;
   }
 
+  /** What is said of a date goes with it. */
+  function sayOfDate(date: string, message: string): void {
+    showToast(message, { kind: "info" });
+    store.once(
+      (state) => state.chatSearchDate !== date,
+      () => store.get().status === message && store.set({ status: "" }),
+    );
+  }
+
   function setChatSearchDate(text: string): void {
-    const isOutdated = Object.values(DATE_REFUSALS).includes(store.get().status);
-    store.set({ chatSearchDate: text, ...(isOutdated && { status: "" }) });
+    store.set({ chatSearchDate: text });
     const state = store.get();
     const key = selectedConversationKey(state);
     const day = parseSearchDateRange(text);
@@ -87,7 +92,7 @@ export function createChatSearchUiFeature(options: ChatSearchUiOptions) {
     if (index < 0) {
       const [oldest] = messages;
       const isLoaded = oldest && (oldest.ts < day.start || getHistorySync(state, key).hasMore === false);
-      showToast(isLoaded ? DATE_REFUSALS.empty : DATE_REFUSALS.notLoaded, { kind: "info" });
+      sayOfDate(text, isLoaded ? "Сообщений за эту дату нет" : "Сообщения пока не загружены");
       return;
     }
     ensureIndexVisible(key, messages.length, index, isChatSearchActive(state));

@@ -30,7 +30,7 @@ function openSearch(messages: ChatMessage[] = CHAT, overrides: Partial<AppState>
     ...overrides,
   });
   const effects = {
-    showToast: vi.fn(),
+    showToast: vi.fn((status: string) => store.set({ status })),
     scheduleFocusComposer: vi.fn(),
     jumpToChatMsgIdx: vi.fn(),
     scrollToChatMsgIdx: vi.fn(),
@@ -119,11 +119,13 @@ test("a day before the first message of a chat that is loaded whole has none", (
   expect(showToast).toHaveBeenCalledWith("Сообщений за эту дату нет", { kind: "info" });
 });
 
-test("what was said of one date is not left standing beside the next", () => {
-  const { store, search } = openSearch(DAYS, { status: "Сообщений за эту дату нет" });
-  search.setChatSearchDate("2024-03-05");
+test.each<[string, (search: ReturnType<typeof openSearch>["search"]) => void]>([
+  ["another date", (search) => search.setChatSearchDate("2024-03-05")],
+  ["the end of the search", (search) => search.closeChatSearch()],
+])("what was said of a date does not outlast %s", (_, leave) => {
+  const { store, search } = openSearch(DAYS);
+  search.setChatSearchDate("2024-03-06");
+  expect(store.get().status).toBe("Сообщений за эту дату нет");
+  leave(search);
   expect(store.get().status).toBe("");
-  store.set({ status: "Ошибка загрузки: отчёт.pdf" });
-  search.setChatSearchDate("2024-03-07");
-  expect(store.get().status).toBe("Ошибка загрузки: отчёт.pdf");
 });
