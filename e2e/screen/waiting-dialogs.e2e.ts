@@ -4,7 +4,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
-import { reloadAs } from "../support/sign-in";
+import { reloadAs, signIn } from "../support/sign-in";
 
 const PLAN = { name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") };
 
@@ -69,19 +69,34 @@ test("files that come from the picker in another chat wait for their own, and le
   await expect(composer(page)).toHaveValue("только Вере");
 });
 
-test("a text that has become a caption is back in the composer when the page is reloaded", async ({
+test("a text that has become a caption is a draft again after a reload, and after a logout", async ({
   anna,
   boris,
+  seed,
   openAs,
 }) => {
-  const page = await openChatToWrite(await openAs(anna), boris);
-  await composer(page).fill("вот план");
-  await (await openPicker(page)).setFiles(PLAN);
-  await expect(caption(page)).toHaveValue("вот план");
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  const page = await openAs(anna);
+  const leaves = [
+    () => reloadAs(page, anna),
+    async () => {
+      await openChatToWrite(page, vera);
+      await page.keyboard.press("F10");
+      await page.getByRole("button", { name: "Войти снова" }).click();
+      await signIn(page, anna);
+    },
+  ];
+  for (const leaveAndReturn of leaves) {
+    await openChatToWrite(page, boris);
+    await composer(page).fill("вот план");
+    await (await openPicker(page)).setFiles(PLAN);
+    await expect(caption(page)).toHaveValue("вот план");
 
-  await reloadAs(page, anna);
-  await openChat(page, boris);
-  await expect(composer(page)).toHaveValue("вот план");
+    await leaveAndReturn();
+    await openChat(page, boris);
+    await expect(composer(page)).toHaveValue("вот план");
+  }
 });
 
 test("a call covers a half-filled dialog, and what comes during the call waits behind both", async ({

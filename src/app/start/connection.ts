@@ -99,6 +99,7 @@ function buildLogout({ store, send, outbound, features }: AppContext) {
     saves: {
       // The last keystrokes may not have reached the draft yet.
       commitInputUpdate: features.composerInputStateFeature.commitInputUpdate,
+      returnBorrowedTexts: () => features.openChat.peek()?.fileSendModalFeature.returnBorrowedTexts(),
       flushAll: features.savers.flushAll,
     },
     resets: {

@@ -140,14 +140,15 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     else store.set((state) => withLateDialog(state, refused(dialog, caption, state.status)));
   }
 
-  // The dialogs go with the page, but the texts that they have borrowed do not. Ahead of the last save of the drafts.
-  function returnTextsOfLostPage({ persisted }: PageTransitionEvent): void {
-    if (persisted) return;
+  /** The dialogs are about to go with the page or the account. The texts that they have borrowed stay, as drafts. */
+  function returnBorrowedTexts(): void {
     for (const dialog of openDialogs(store.get())) if (dialog.kind === "file_send") returnComposerText(dialog);
   }
-  window.addEventListener("pagehide", returnTextsOfLostPage, { capture: true });
 
-  return { openFileSendModal, confirmFileSend, closeModalIfFileSend };
+  // Ahead of the page's last save.
+  window.addEventListener("pagehide", ({ persisted }) => persisted || returnBorrowedTexts(), { capture: true });
+
+  return { openFileSendModal, confirmFileSend, closeModalIfFileSend, returnBorrowedTexts };
 }
 
 export type FileSendModalFeature = ReturnType<typeof createFileSendModalFeature>;
