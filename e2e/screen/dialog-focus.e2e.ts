@@ -68,6 +68,12 @@ test("after a dialog, a page or the emoji picker the user types on in the field 
   await page.keyboard.type("з");
   await expect(written).toHaveValue("абвгдежз");
 
+  await page.keyboard.press("F3");
+  await expect(page.getByRole("textbox", { name: "Поиск", exact: true })).toBeFocused();
+  await page.goBack();
+  await page.keyboard.type("к");
+  await expect(written).toHaveValue("абвгдежзк");
+
   const filter = page.locator(".sidebar-search-input");
   await filter.fill("Бор");
   await openMenuOn(chatRow(page, boris.id));

@@ -122,6 +122,7 @@ for (const [when, begun] of [
     await signInPage(page).getByRole("button", { name: "Войти вручную" }).click();
     await page.locator("#auth-pw").click();
     await page.keyboard.type(begun);
+    await page.keyboard.press("Home");
     await page.keyboard.down("Shift");
 
     admit();

@@ -9,8 +9,8 @@ export interface Surface {
   focus?(): void;
 }
 
-/** Used within a text, as for a capital letter or another layout. */
-const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"]);
+/** They can take the user away from a field. All others belong to writing, as an arrow or a change of the layout does. */
+const LEAVING_KEYS = /^(Enter|Escape|F\d+)$/;
 
 /**
  * The one memory of where the user was. A surface that comes to the front, or back to it, gives the focus to the field
@@ -19,7 +19,7 @@ const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta", "C
 export function createFocusKeeper(app: Surface) {
   const places = new WeakMap<HTMLElement, HTMLElement>();
   let front = app;
-  /** The field that the next key would go to; null once a key or a press has done anything but write. */
+  /** The field that the next key would go to; null once the user has done anything but write. */
   let writingIn: TextField | null = null;
 
   function noteWriting({ target }: Event): void {
@@ -36,8 +36,12 @@ export function createFocusKeeper(app: Surface) {
   }
 
   function noteKey({ target, key }: KeyboardEvent): void {
-    if (!MODIFIER_KEYS.has(key)) writingIn = null;
+    if (LEAVING_KEYS.test(key)) writingIn = null;
     notePlace(target);
+  }
+
+  function noteStepBack(): void {
+    writingIn = null;
   }
 
   /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
@@ -73,5 +77,6 @@ export function createFocusKeeper(app: Surface) {
   document.addEventListener("keydown", noteKey, { capture: true });
   document.addEventListener("input", noteWriting, { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
+  window.addEventListener("popstate", noteStepBack, { capture: true });
   return { settle, notePlace };
 }
