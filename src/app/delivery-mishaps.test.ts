@@ -1,6 +1,9 @@
 import { describe, expect, test, vi } from "vitest";
+import type { AppState } from "../core/model/app-state";
+import type { ChatMessage } from "../core/model/message";
 import { MINUTE_MS } from "../core/units";
 import { withoutLines } from "../persistence/messages/local-removal";
+import { withHold } from "../persistence/outbox/outbox-lines";
 import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
 import { setPageHidden } from "../testing/fakes/fake-tabs";
 import { limitDeviceStorage } from "../testing/fakes/storage-quota";
@@ -38,18 +41,26 @@ describe("with no room on the device", () => {
     expect(server.texts()).toEqual(["later"]);
   });
 
-  test.each([
-    ["arrived", false, ["soon"]],
-    ["was called off", true, []],
-  ])("a message that %s does not go after a reload, although newer ones still wait", async (_, isCalledOff, texts) => {
+  const inAnHour = () => Date.now() + 60 * MINUTE_MS;
+
+  test.each<[string, (state: AppState, line: ChatMessage) => AppState, string[]]>([
+    ["arrived", (state) => state, ["soon"]],
+    ["was called off", (state, line) => withoutLines(state, PEER_KEY, [line]), []],
+    [
+      "was put off",
+      (state, { localId = "" }) => withHold(state, { chatKey: PEER_KEY, localId }, { scheduleAt: inAnHour() }),
+      [],
+    ],
+  ])("a message that %s does not go after a reload, although newer ones still wait", async (_, change, texts) => {
     const roomForOneMessage = 250;
     limitDeviceStorage(roomForOneMessage);
     const { server, openTab, run } = simulateBrowser();
     const tab = await openTab();
     tab.say("soon", { mode: "schedule", scheduleAt: Date.now() + 5000 });
     tab.savers.flushSaveOutbox();
-    for (const text of ["later", "last"]) tab.say(text, { mode: "schedule", scheduleAt: Date.now() + 60 * MINUTE_MS });
-    if (isCalledOff) tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines().slice(0, 1)));
+    const [line] = tab.lines();
+    for (const text of ["later", "last"]) tab.say(text, { mode: "schedule", scheduleAt: inAnHour() });
+    tab.store.set((state) => (line ? change(state, line) : state));
     await run(10_000);
     tab.crash();
     await openTab();

@@ -129,8 +129,10 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     const held = byLocalId(state.outbox);
     isRefused = !saveOutboxForUser(userId, state.outbox);
     if (isRefused) {
-      // There is no room for the new entries. Those that are settled must go all the same, or the next page sends them.
-      const rest = groupByChat(listOutbox(lastSeen).filter(({ localId }) => held.has(localId)));
+      // There is no room for the new entries. What has become of the others is stored all the same, or the next page
+      // would send a settled one again, or a postponed one too soon.
+      for (const { localId } of added) held.delete(localId);
+      const rest = groupByChat([...held.values()]);
       if (saveOutboxForUser(userId, rest)) lastSeen = rest;
       return;
     }
