@@ -16,5 +16,6 @@ test("a name cannot turn round what is shown after it", () => {
 test("a cut text keeps whole characters", () => {
   expect(cutText("ab😀", 3)).toBe("ab");
   for (const emoji of ["🇷🇺", "👍🏽", "👨‍👩‍👧"]) expect(cutText(`ab${emoji}`, 4)).toBe("ab");
+  expect(cutText(`я${"\u0301".repeat(9)}`, 4), "one character that is too long").toBe("я\u0301\u0301\u0301");
   expect(asLongText("😀".repeat(5000))).toBe("😀".repeat(2000));
 });

@@ -27,7 +27,7 @@ export function cutText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   if (typeof Intl.Segmenter === "function") segmenter ??= new Intl.Segmenter();
   // Segmenting all of a huge text would take long, and the next character alone tells whether the cut is clean.
-  const end = segmenter?.segment(text.slice(0, maxLength + 2)).containing(maxLength)?.index ?? maxLength;
+  const end = segmenter?.segment(text.slice(0, maxLength + 2)).containing(maxLength)?.index || maxLength;
   return text.slice(0, end).replace(/[\ud800-\udbff]$/, "");
 }
 
