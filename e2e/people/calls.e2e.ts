@@ -252,8 +252,10 @@ test("a phone is told of a refused microphone, takes a group's call in a new tab
   await expect(callWindow(page)).toBeHidden();
   expect(service.visits).toHaveLength(1);
 
-  await (await opened).close();
   await call(page, boris);
+  await expect(statusLine(page), "the talk in the tab goes on").toHaveText("Вы уже звоните");
+  await (await opened).close();
+  await page.getByRole("button", { name: "Аудиозвонок" }).click();
   await expect(subLine(page)).toHaveText("аудио · звоним…");
 });
 

@@ -14,14 +14,14 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   /** Calls that the user has left, until the server says that they are over. */
   const leftCalls = new Set<string>();
   /** A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. */
-  let callInMeetingTab: string | null = null;
+  let meeting: { callId: string; tab: Window } | null = null;
   const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
 
   function update(): void {
     const online = store.get().authed;
     // The next user must not be made to end the calls of the last one.
     if (!store.get().selfId) leftCalls.clear();
-    if (!online) callInMeetingTab = null;
+    if (!online) meeting = null;
     if (online && !wasOnline) repeatLeaving();
     wasOnline = online;
     const call = shownCall();
@@ -29,19 +29,19 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     // Whether the caller still waits can no longer be heard.
     if (isOffer && !online) closeCall(call.callId);
 
-    const isNeeded = callInMeetingTab !== null || (call !== null && !isOffer);
+    const isNeeded = meeting !== null || (call !== null && !isOffer);
     if (isNeeded === isKept) return;
     isKept = isNeeded;
     keepWhileHidden(isNeeded);
   }
 
   function forgetMeetingTab(): void {
-    callInMeetingTab = null;
+    meeting = null;
     update();
   }
 
-  function moveToMeetingTab(callId: string): void {
-    callInMeetingTab = callId;
+  function moveToMeetingTab(callId: string, tab: Window): void {
+    meeting = { callId, tab };
     meetingTabLimit.schedule();
   }
 
@@ -50,9 +50,9 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     signal("call_end", callId);
   }
 
-  /** For a user who calls somebody else: the server would refuse the new call, although the tab may be closed by now. */
-  function leaveMeetingTab(): void {
-    if (callInMeetingTab) leaveCall(callInMeetingTab);
+  /** For a user who calls again. Until the server hears of the closed tab, it refuses a new call. */
+  function leaveClosedMeeting(): void {
+    if (meeting?.tab.closed) leaveCall(meeting.callId);
   }
 
   /** An end that was lost with the last connection would leave the user in the call, and busy for everyone else. */
@@ -63,12 +63,12 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
 
   function onCallEnded(callId: string): void {
     leftCalls.delete(callId);
-    if (callId === callInMeetingTab) forgetMeetingTab();
+    if (callId === meeting?.callId) forgetMeetingTab();
   }
 
   store.subscribe(update);
 
-  return { leaveCall, moveToMeetingTab, leaveMeetingTab, onCallEnded };
+  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

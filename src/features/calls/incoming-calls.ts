@@ -4,7 +4,7 @@ import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { withDialog } from "../../core/model/state/dialogs";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
-import { openUrlInNewTab } from "../../core/platform/network/open-url";
+import { openNewTab } from "../../core/platform/network/open-url";
 import { asRecord, asText } from "../../core/readers";
 import { raiseSystemNotification } from "../../realtime/notifier/alerts";
 import { openTabChannel } from "../../realtime/tab-channel";
@@ -107,11 +107,12 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
 
   /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */
   function moveToNewTab(callId: string, url: string): boolean {
-    if (!openUrlInNewTab(url)) {
+    const tab = openNewTab(url);
+    if (!tab) {
       showToast(TAB_BLOCKED, { kind: "warn", timeoutMs: 7000 });
       return false;
     }
-    line.moveToMeetingTab(callId);
+    line.moveToMeetingTab(callId, tab);
     closeCall(callId);
     showToast("Звонок открыт в новой вкладке", { kind: "success", timeoutMs: 6000 });
     return true;

@@ -72,7 +72,7 @@ export function createOutgoingCalls(context: CallContext, line: CallLine) {
     const details = { callId: "", roomName: "", mode, ...(kind === "dm" ? { to: id } : { room: id }) };
     store.set((state) => ({ ...withDialog(state, outgoingCall(details, "creating")), status: CREATING_STATUS[mode] }));
     noAnswerTimer.schedule();
-    line.leaveMeetingTab();
+    line.leaveClosedMeeting();
     const address = kind === "dm" ? { peer: id } : { room: id };
     if (send({ type: "call_create", mode, local_id: localId, ...address })) return;
     settleCreation();

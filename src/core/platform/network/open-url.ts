@@ -1,7 +1,12 @@
-/** True when a tab opened, false when the browser refused one. The new page gets no opener and no referrer. */
-export function openUrlInNewTab(url: string): boolean {
+/** Answers the tab, or null when the browser refused one. The new page gets no opener and no referrer. */
+export function openNewTab(url: string): Window | null {
   const address = url.trim();
-  return address !== "" && openDetached(address, "_blank");
+  return address ? openDetached(address, "_blank") : null;
+}
+
+/** Answers whether a tab opened. */
+export function openUrlInNewTab(url: string): boolean {
+  return openNewTab(url) !== null;
 }
 
 /** Opens the address outside the app, or in this page when that is refused. */
@@ -18,17 +23,17 @@ export function openSystemUrl(url: string): void {
  * A window opened with "noopener" is never handed back, so success would look like a blocked pop-up.
  * A blank one is handed back, and can be cut loose before it goes anywhere.
  */
-function openDetached(url: string, target: string): boolean {
+function openDetached(url: string, target: string): Window | null {
   let tab: Window | null = null;
   try {
     tab = window.open("", target);
-    if (!tab) return false;
+    if (!tab) return null;
     tab.opener = null;
     followWithoutReferrer(tab.document, new URL(url, location.href).href);
-    return true;
+    return tab;
   } catch {
     tab?.close();
-    return false;
+    return null;
   }
 }
 
