@@ -59,6 +59,15 @@ test("a cancelled dialog frees its previews and gives the text back, in front of
   expect(blobOfObjectUrl(url)).toBeNull();
 });
 
+test("a page that is left gives the text back once, also when the browser means to keep the page", () => {
+  const { open, composer, closeModalIfFileSend } = setUp();
+  open(song());
+  window.dispatchEvent(Object.assign(new Event("pagehide"), { persisted: true }));
+  expect(composer.text).toBe("слово");
+  closeModalIfFileSend();
+  expect(composer.text).toBe("слово");
+});
+
 test("files that are refused stay in the dialog with their caption, and it says why", () => {
   const { open, store, sendFile, confirmFileSend } = setUp();
   const { files } = open(song());

@@ -142,11 +142,16 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
 
   /** The dialogs are about to go with the page or the account. The texts that they have borrowed stay, as drafts. */
   function returnBorrowedTexts(): void {
-    for (const dialog of openDialogs(store.get())) if (dialog.kind === "file_send") returnComposerText(dialog);
+    for (const dialog of openDialogs(store.get())) {
+      if (dialog.kind !== "file_send") continue;
+      returnComposerText(dialog);
+      // If the page comes back after all, the text is not given back again.
+      store.set((state) => withDialogChanged(state, dialog, { restoreInput: null }));
+    }
   }
 
-  // Ahead of the page's last save.
-  window.addEventListener("pagehide", ({ persisted }) => persisted || returnBorrowedTexts(), { capture: true });
+  // Ahead of the page's last save. Also when the browser means to keep the page: it may drop it all the same.
+  window.addEventListener("pagehide", returnBorrowedTexts, { capture: true });
 
   return { openFileSendModal, confirmFileSend, closeModalIfFileSend, returnBorrowedTexts };
 }
