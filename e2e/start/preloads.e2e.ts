@@ -19,7 +19,7 @@ async function expectFetched(page: Page, ...modules: string[]): Promise<void> {
 
 test("what would open on a placeholder is fetched one step ahead of the user", async ({ anna, boris, openApp }) => {
   const page = await openApp();
-  await expectFetched(page, "signed-in", "context-menu", "room-moderation", ...DIALOGS);
+  await expectFetched(page, "tab-lists", "context-menu", "room-moderation", ...DIALOGS);
 
   await signIn(page, anna);
   await expectFetched(page, ...CHAT_SURFACES);

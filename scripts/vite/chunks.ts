@@ -21,10 +21,10 @@ function chunkOf(id: string, graph: Graph): string | null {
   const roots = rootsOf(id, graph);
   if (roots.some((root) => root.endsWith(ENTRY))) return "index";
   if (roots.some((root) => root.endsWith(APP))) return "app";
-  if (roots.length < 2) return null;
+  if (roots.length < 2 || roots.includes(id)) return null;
   // Whoever signs in needs these at once, so they must not bring along what all the other lazy parts share.
   if (roots.some((root) => root.includes(SIDEBAR) || root.endsWith(FRAMES))) return "signed-in";
-  return roots.includes(id) ? null : "app-shared";
+  return "app-shared";
 }
 
 /**
