@@ -10,7 +10,7 @@ function runningLoop(state: Partial<AppState> = {}) {
   const drawn: string[] = [];
   installStoreRenderLoop(app, {
     renderApp: ({ status }) => drawn.push(status),
-    renderTyping: ({ input }) => drawn.push(`typed ${input}`),
+    renderSmallChange: ({ input }) => drawn.push(`typed ${input}`),
   });
   return { ...app, drawn };
 }
@@ -59,13 +59,15 @@ test.each<[string, "mobileSidebarMq" | "floatingSidebarMq" | null, Partial<AppSt
   expect(made).toEqual(expected);
 });
 
-test("typing redraws only what shows the text and runs no effect, unless something else has changed with it", () => {
+test("typing and reading redraw only what shows them and run no effect, unless something else has changed too", () => {
   const { store, features, drawn } = runningLoop();
 
   store.set({ input: "a", drafts: { [`dm:${PEER_ID}`]: "a" } });
+  store.set({ friends: [] });
+  store.set({ lastRead: { [`dm:${PEER_ID}`]: { id: 1 } } });
   expect(features.historyFeature.scheduleWarmup).not.toHaveBeenCalled();
-  store.set({ input: "", status: "sent" });
+  store.set({ input: "", friends: [], status: "sent" });
   store.notify();
 
-  expect(drawn).toEqual(["typed a", "sent", "sent"]);
+  expect(drawn).toEqual(["typed a", "typed a", "typed a", "sent", "sent"]);
 });

@@ -8,16 +8,20 @@ import type { RenderRoot } from "../screen/render-root";
 import type { AppContext } from "./app-context";
 import { SIGN_IN_CATCH_UP } from "./start/history";
 
-/** Whether the composer's text has changed, and with it at most the drafts and their sync status. */
-function isOnlyTyping(before: AppState, after: AppState): boolean {
-  const { input, drafts, deliverySync } = after;
-  return before.input !== input && hasSameFields({ ...before, input, drafts, deliverySync }, after);
+/**
+ * Whether only typed text, unread counts and read marks have changed. That is so with every key, and several times with
+ * every new message. It shows in few places, and no effect depends on it.
+ */
+function isSmallChange(before: AppState, after: AppState): boolean {
+  const { input, drafts, deliverySync, friends, lastRead } = after;
+  const hasChanged = before.input !== input || before.friends !== friends || before.lastRead !== lastRead;
+  return hasChanged && hasSameFields({ ...before, input, drafts, deliverySync, friends, lastRead }, after);
 }
 
 /** The subscriber that redraws the screen after every state change and then runs the effects of that change. */
 export function installStoreRenderLoop(
   { store, media, features }: AppContext,
-  { renderApp, renderTyping }: Pick<RenderRoot, "renderApp" | "renderTyping">,
+  { renderApp, renderSmallChange }: Pick<RenderRoot, "renderApp" | "renderSmallChange">,
 ): void {
   const { historyFeature: history, previewAutoFetchFeature: previews, sidebarOverlayFeature: sidebar } = features;
   const openChatChanged = createChangeDetector();
@@ -91,8 +95,10 @@ export function installStoreRenderLoop(
     if (features.chatSearchSyncFeature.maybeSyncChatSearchState()) return;
     const [before, state] = [drawn, store.get()];
     drawn = state;
-    // No effect depends on the text, and this is the commonest change of all.
-    if (isOnlyTyping(before, state)) return renderTyping(state);
+    if (isSmallChange(before, state)) {
+      renderSmallChange(state);
+      return features.chatBottom.refreshJumpBadge();
+    }
     renderApp(state);
     sidebar.syncNavOverlay();
     if (features.virtualHistoryFeature.maybeClampStartAtTop(state)) return;

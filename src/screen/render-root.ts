@@ -93,14 +93,14 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
     focusKeeper.settle(front ?? app, isBack || hasLeftPage || focused?.isConnected === false);
   }
 
-  /** All that shows typed text: the composer's controls, and the draft in the chat's row. */
-  function renderTyping(latest: AppState): void {
+  /** All that shows typed text, unread counts or read marks: the composer's controls and the chats' rows. */
+  function renderSmallChange(latest: AppState): void {
     const state = withoutInterruption(latest);
     renderComposer(state, getDrawnTarget(state), isMobileLikeUi());
     sidebar.peek()?.(state);
   }
 
-  return { renderApp, renderTyping, fetchSidebar, looksSignedIn };
+  return { renderApp, renderSmallChange, fetchSidebar, looksSignedIn };
 }
 
 export type RenderRoot = ReturnType<typeof createRenderRoot>;

@@ -4,6 +4,7 @@ import { requireElement } from "../../core/dom/require-element";
 import { avatarHue } from "../../core/format/avatar-fallback";
 import { getSenderLabel, getUserHandleLabel, NO_LABEL, SELF_LABEL } from "../../core/format/labels";
 import type { ChatMessage } from "../../core/model/message";
+import { hasSameFields } from "../../core/records";
 import { getStoredAvatar } from "../../persistence/avatars/avatar-store";
 import { renderAvatar } from "../avatar";
 import type { ChatState } from "../chat-view";
@@ -35,9 +36,22 @@ function describeSender(state: ChatState, { kind, from }: ChatMessage): Sender {
   return self.name === NO_LABEL ? { ...self, name: SELF_LABEL } : self;
 }
 
+const known = new Map<string, Sender>();
+
+/** Gives the same object until something about the person changes, so that people can be compared by identity. */
+function asKnown(person: Sender): Sender {
+  const former = known.get(person.id);
+  if (former && hasSameFields(former, person)) return former;
+  known.set(person.id, person);
+  return person;
+}
+
 export function describePeople(state: ChatState, message: ChatMessage): MessagePeople {
   const ref = message.reply ?? message.forward;
-  return { sender: describeSender(state, message), quoted: ref ? describeUser(state, ref.from ?? "") : null };
+  return {
+    sender: asKnown(describeSender(state, message)),
+    quoted: ref ? asKnown(describeUser(state, ref.from ?? "")) : null,
+  };
 }
 
 function profileLink({ id, name, handle }: Sender) {
@@ -70,18 +84,14 @@ export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
   for (const name of ["--msg-accent", "--msg-from-color"]) line.style.setProperty(name, color);
 }
 
-/** The picture is an argument so that a new one ends the copying of the old. */
-const copyBubbleFrame = buildByCopying(
-  (className: string, id: string, name: string, handle: string, picture: string | null) => {
-    const sender = { id, name, handle, picture };
-    const line = buildBlock(className, renderSenderAvatar(sender), buildBlock("msg-body", renderSenderLine(sender)));
-    applySenderAccent(line, sender);
-    return line;
-  },
-);
+const copyBubbleFrame = buildByCopying((className: string, sender: Sender) => {
+  const line = buildBlock(className, renderSenderAvatar(sender), buildBlock("msg-body", renderSenderLine(sender)));
+  applySenderAccent(line, sender);
+  return line;
+});
 
 /** What all the bubbles of one sender share: the line with its accent and avatar, and the body with the name. */
-export function renderBubbleFrame(className: string, { id, name, handle, picture }: Sender) {
-  const line = copyBubbleFrame(className, id, name, handle, picture);
+export function renderBubbleFrame(className: string, sender: Sender) {
+  const line = copyBubbleFrame(className, sender);
   return { line, body: requireElement(line, ".msg-body") };
 }

@@ -54,7 +54,11 @@ function describeHistoryHead({ history }: ChatLinesOptions): LineModel[] {
 }
 
 function describeSpacer(side: "top" | "bottom", heightPx: number): LineModel[] {
-  return heightPx > 0 ? [line(`spacer:${side}`, () => renderSpacer(side, heightPx), heightPx)] : [];
+  if (heightPx <= 0) return [];
+  const apply = (spacer: HTMLElement) => {
+    spacer.style.height = `${heightPx}px`;
+  };
+  return [{ ...line(`spacer:${side}`, () => renderSpacer(side)), marks: { inputs: [heightPx], apply } }];
 }
 
 function describeChat(options: ChatLinesOptions): { models: LineModel[]; isEmptyState: boolean } {

@@ -76,12 +76,6 @@ export function renderUnloadedChat(): HTMLElement {
 }
 
 /** Stands for the messages above or below the drawn window. */
-export function renderSpacer(side: "top" | "bottom", heightPx: number): HTMLElement {
-  const spacer = buildElement("div", {
-    class: "chat-virtual-spacer",
-    "data-virtual-spacer": side,
-    "aria-hidden": true,
-  });
-  spacer.style.height = `${heightPx}px`;
-  return spacer;
+export function renderSpacer(side: "top" | "bottom"): HTMLElement {
+  return buildElement("div", { class: "chat-virtual-spacer", "data-virtual-spacer": side, "aria-hidden": true });
 }

@@ -29,11 +29,17 @@ export function createChatBottom({ store, layout }: ChatBottomOptions) {
 
   const jumpButtonUpdate = oncePerFrame(() => {
     const key = getShownChatKey(chatHost);
-    const badge = unreadBadgeText(store.get(), key);
     setHidden(chatJump, !key || isNearBottom(chatHost));
+    refreshJumpBadge();
+  });
+
+  /** A hidden count is left as it is: that of a message read at once would cost the browser two more frames. */
+  function refreshJumpBadge(): void {
+    if (chatJump.classList.contains("hidden")) return;
+    const badge = unreadBadgeText(store.get(), getShownChatKey(chatHost));
     setText(chatJumpBadge, badge);
     setHidden(chatJumpBadge, !badge);
-  });
+  }
 
   function scrollChatToBottom(key: string): void {
     if (!key) return;
@@ -51,6 +57,7 @@ export function createChatBottom({ store, layout }: ChatBottomOptions) {
 
   return {
     scrollChatToBottom,
+    refreshJumpBadge,
     scheduleChatJumpVisibility: jumpButtonUpdate.schedule,
     isChatAtEnd: (key: string) => isChatAtEnd(chatHost, key),
   };

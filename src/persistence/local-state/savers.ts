@@ -72,14 +72,17 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
   });
 
   const irreplaceableLinesChanged = createChangeDetector();
+  const hurryHistory = createDebouncer(() => {
+    if (irreplaceableLinesChanged(...listIrreplaceableLines(store.get()))) history.flush();
+  }, LARGE_SLICE_DELAY_MS);
 
   /**
    * Soon when a message has failed, or an answer has arrived: the stored line would be lost, or would later pass for a
-   * failed one. Otherwise seldom.
+   * failed one. Otherwise seldom. Looking for such lines in all chats is too dear for every change.
    */
   function scheduleSaveHistoryCache(): void {
-    if (irreplaceableLinesChanged(...listIrreplaceableLines(store.get()))) history.schedule();
-    else history.scheduleOnce(HISTORY_DELAY_MS);
+    history.scheduleOnce(HISTORY_DELAY_MS);
+    hurryHistory.scheduleOnce();
   }
 
   const slicesChanged = createChangeDetector();

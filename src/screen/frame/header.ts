@@ -64,10 +64,6 @@ function authButton(): HTMLButtonElement {
   return buildElement("button", { class: "hdr-auth btn btn-small btn-primary", ...attributes }, ["Войти"]);
 }
 
-function canStartCall(state: AppState): boolean {
-  return state.authed && state.modal?.kind !== "call" && getMeetBaseUrl() !== "";
-}
-
 function createRightSide(host: HTMLElement): DrawHeaderSide {
   const status = buildElement("span", { class: "hdr-status", role: "status" });
   const fading = createDebouncer(() => status.classList.add("hdr-status-faded"), ROUTINE_NEWS_MS);
@@ -80,6 +76,7 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
     actionButton("call-start-video", "Видеозвонок", "video"),
   ];
   const chatMenu = actionButton("chat-topbar-menu", "Меню чата", "menu");
+  const hasMeetings = getMeetBaseUrl() !== "";
 
   return (state, { showAuthButton, showCallActions, showChatMenu }) => {
     // The buttons of a toast would say nothing without its question, so a newer status waits for their answer.
@@ -103,8 +100,8 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
     }
 
     const shownCalls = showCallActions ? calls : [];
-    const barsCalls = shownCalls.length > 0 && !canStartCall(state);
-    for (const button of shownCalls) setDisabled(button, barsCalls);
+    const canStartCall = state.authed && state.modal?.kind !== "call" && hasMeetings;
+    for (const button of shownCalls) setDisabled(button, !canStartCall);
     setChildren(actions, [showAuthButton && signIn, ...shownCalls, showChatMenu && chatMenu]);
     setChildren(host, [status, toastActions(state.toast), actions.hasChildNodes() && actions]);
   };

@@ -68,14 +68,15 @@ export function createVirtualChatlist(scroller: HTMLElement) {
   });
 
   scroller.addEventListener("scroll", measure.schedule, { passive: true });
-  new ResizeObserver(measure.schedule).observe(scroller);
+  const sizes = new ResizeObserver(measure.schedule);
+  for (const element of [scroller, items]) sizes.observe(element);
 
   function render(rowCount: number, drawRange: DrawRows): HTMLElement {
+    if (rowCount !== count) measure.schedule();
     count = rowCount;
     drawRows = drawRange;
     viewport ??= guessViewport();
     draw(viewport);
-    measure.schedule();
     return block;
   }
 
