@@ -109,6 +109,11 @@ test("2,000 contacts scroll without a gap, and a change leaves the list where it
     .toBe("3");
   expect(await body.evaluate((body) => body.scrollTop)).toBe(64_000);
 
+  // Each gets a row above the contacts.
+  for (let index = 0; index < 30; index += 1) gateway.push(anna, { type: "authz_request", from: `stranger-${index}` });
+  await expect(page.locator(".row-attn")).toHaveCount(30);
+  expect(await blankAfterScroll(page, 64_000)).toBe(0);
+
   await page.getByPlaceholder("Поиск контакта").fill("контакт 01");
   await expect(page.getByText("Контакт 0199")).toBeInViewport();
 });

@@ -97,6 +97,23 @@ test("the chats are stored soon after a failure and an answer, which only they t
   ]);
 });
 
+test("an answer that arrives right after its chat was stored does not pass for a waiting one", () => {
+  const { store, savers, hydration } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  const reply = { reply: { id: 1, text: "hi" }, localId: "a" };
+  function show(line: ChatMessage): void {
+    store.set({ conversations: { [PEER_KEY]: [line] } });
+    savers.scheduleSaveHistoryCache();
+  }
+  show(incoming(1));
+  vi.advanceTimersByTime(650);
+  show(unsent("a", reply));
+  savers.flushAll();
+  show(outgoing(2, reply));
+  vi.advanceTimersByTime(650);
+  expect(loadHistoryCacheForUser(SELF_ID).conversations[PEER_KEY]).toMatchObject([{ id: 2, status: "sent" }]);
+});
+
 test("on a full device a page that closes keeps its drafts and its failed messages", () => {
   limitDeviceStorage(25_000);
   const failed = unsent("a", { status: "error" });

@@ -1,6 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
-import { createChangeDetector } from "../../core/same-inputs";
+import type { ChatMessage } from "../../core/model/message";
+import { createChangeDetector, sameInputs } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
@@ -63,17 +64,18 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     void syncOutboxToServiceWorker(userId, sharedOutbox.forWorker());
   });
   const fileTransfers = createSaver(LARGE_SLICE_DELAY_MS, sharedTransfers.save);
+  let storedLines: readonly ChatMessage[] = [];
   const history = createSaver(LARGE_SLICE_DELAY_MS, (userId) => {
     // Another tab's waiting message may have its line only in the stored snapshot, which is about to be replaced.
     // Reading the stored outbox first brings that line into this tab, and so into the new snapshot.
     adoptOutbox(userId);
     saveHistoryCacheForUser(userId, store.get());
+    storedLines = listIrreplaceableLines(store.get());
     saveUnsentFiles(userId, store.get());
   });
 
-  const irreplaceableLinesChanged = createChangeDetector();
   const hurryHistory = createDebouncer(() => {
-    if (irreplaceableLinesChanged(...listIrreplaceableLines(store.get()))) history.flush();
+    if (!sameInputs(storedLines, listIrreplaceableLines(store.get()))) history.flush();
   }, LARGE_SLICE_DELAY_MS);
 
   /**

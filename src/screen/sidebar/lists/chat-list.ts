@@ -41,7 +41,8 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
     const fixed = items.map((item) =>
       item.kind === "note" ? drawNote(item) : renderSidebarRow(fixedRows, model, item),
     );
-    const block = windowed && virtual.render(rows.length, (start, end) => drawWindow(model, rows.slice(start, end)));
+    const drawRows = (start: number, end: number) => drawWindow(model, rows.slice(start, end));
+    const block = windowed && virtual.render(fixed.length, rows.length, drawRows);
     setChildren(element, [...fixed, block]);
     notes.sweep();
     fixedRows.sweep();

@@ -2,6 +2,7 @@ import { oncePerFrame } from "../../../core/async/next-frame";
 import { buildElement } from "../../../core/dom/build-element";
 import { setChildren } from "../../../core/dom/reconcile";
 import { clamp } from "../../../core/numbers";
+import { createChangeDetector } from "../../../core/same-inputs";
 
 const VIRTUAL_CHATLIST_OVERSCAN = 6;
 const FALLBACK_ROW_HEIGHT_PX = 56;
@@ -32,13 +33,14 @@ function buildSpacer(): HTMLElement {
 
 /**
  * Keeps only the rows near the scroller's viewport on the page, between two spacers. Drawing reads no layout:
- * it goes by the last measurement, and measures again before the next paint.
+ * it goes by the last measurement. When the block may have moved, it is measured again before the next paint.
  */
 export function createVirtualChatlist(scroller: HTMLElement) {
   const above = buildSpacer();
   const below = buildSpacer();
   const items = buildElement("div", { class: "chatlist-virtual-items" });
   const block = buildElement("div", { class: "chatlist-virtual-block" }, [above, items, below]);
+  const placeChanged = createChangeDetector();
   let count = 0;
   let drawRows: DrawRows = () => [];
   let viewport: Viewport | null = null;
@@ -71,8 +73,9 @@ export function createVirtualChatlist(scroller: HTMLElement) {
   const sizes = new ResizeObserver(measure.schedule);
   for (const element of [scroller, items]) sizes.observe(element);
 
-  function render(rowCount: number, drawRange: DrawRows): HTMLElement {
-    if (rowCount !== count) measure.schedule();
+  /** `rowsAbove` are those of the same scroller that are always drawn. */
+  function render(rowsAbove: number, rowCount: number, drawRange: DrawRows): HTMLElement {
+    if (placeChanged(rowsAbove, rowCount, block.isConnected)) measure.schedule();
     count = rowCount;
     drawRows = drawRange;
     viewport ??= guessViewport();
