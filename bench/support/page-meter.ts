@@ -50,11 +50,15 @@ export async function attachMeter(page: Page) {
     return usedSize + embedderHeapUsedSize + backingStorageSize;
   }
 
-  /** What is still held once the garbage is gone. Nodes include those that have left the page. */
-  async function retained(): Promise<{ heapBytes: number; nodes: number }> {
+  async function collectGarbage(): Promise<void> {
     // The DOM's objects die only in the collection after that of their wrappers.
     await session.send("HeapProfiler.collectGarbage");
     await session.send("HeapProfiler.collectGarbage");
+  }
+
+  /** What is still held once the garbage is gone. Nodes include those that have left the page. */
+  async function retained(): Promise<{ heapBytes: number; nodes: number }> {
+    await collectGarbage();
     return { heapBytes: await heapBytes(), nodes: (await readMetrics())("Nodes") };
   }
 
@@ -68,7 +72,7 @@ export async function attachMeter(page: Page) {
     return peak - before;
   }
 
-  return { mainThread, untilQuiet, retained, peakHeapGrowth };
+  return { mainThread, untilQuiet, collectGarbage, retained, peakHeapGrowth };
 }
 
 export type PageMeter = Awaited<ReturnType<typeof attachMeter>>;

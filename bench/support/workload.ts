@@ -72,5 +72,7 @@ export async function openLoadedChat(gateway: TestGateway, openAs: (user: User) 
   pushTalk(gateway, reader, peer, messages);
   await expect(page.locator(`.msg[data-msg-idx="${load.messages - 1}"]`)).toBeInViewport();
   await meter.untilQuiet(CACHE_TRIM_WAIT_MS);
+  // While the browser marks what the start has left behind, everything on the page takes longer.
+  await meter.collectGarbage();
   return { page, meter, reader, peer };
 }

@@ -10,7 +10,7 @@ function runningLoop(state: Partial<AppState> = {}) {
   const drawn: string[] = [];
   installStoreRenderLoop(app, {
     renderApp: ({ status }) => drawn.push(status),
-    renderSmallChange: ({ input }) => drawn.push(`typed ${input}`),
+    renderSmallChange: (_before, { input }) => drawn.push(`typed ${input}`),
   });
   return { ...app, drawn };
 }

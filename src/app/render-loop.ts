@@ -96,7 +96,7 @@ export function installStoreRenderLoop(
     const [before, state] = [drawn, store.get()];
     drawn = state;
     if (isSmallChange(before, state)) {
-      renderSmallChange(state);
+      renderSmallChange(before, state);
       return features.chatBottom.refreshJumpBadge();
     }
     renderApp(state);

@@ -1,7 +1,9 @@
 export type Inputs = readonly unknown[];
 
 export function sameInputs(a: Inputs | undefined, b: Inputs): boolean {
-  return a?.length === b.length && b.every((value, index) => Object.is(value, a[index]));
+  if (a?.length !== b.length) return false;
+  for (let index = 0; index < b.length; index += 1) if (!Object.is(a[index], b[index])) return false;
+  return true;
 }
 
 /** Answers whether the inputs differ, by identity, from those of the call before. The first call does. */

@@ -94,9 +94,9 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   }
 
   /** All that shows typed text, unread counts or read marks: the composer's controls and the chats' rows. */
-  function renderSmallChange(latest: AppState): void {
+  function renderSmallChange(before: AppState, latest: AppState): void {
     const state = withoutInterruption(latest);
-    renderComposer(state, getDrawnTarget(state), isMobileLikeUi());
+    if (before.input !== latest.input) renderComposer(state, getDrawnTarget(state), isMobileLikeUi());
     sidebar.peek()?.(state);
   }
 

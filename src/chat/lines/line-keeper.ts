@@ -3,7 +3,7 @@ import { sameInputs } from "../../core/same-inputs";
 
 /** A line as data: while its key and inputs stay the same, so does its element. */
 export interface LineModel {
-  key: string;
+  key: string | number;
   inputs: readonly unknown[];
   build: () => HTMLElement;
   /** Index of the line's first message. It is no input: an older page moves every index and changes no line. */

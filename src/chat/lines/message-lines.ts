@@ -21,9 +21,8 @@ export interface MessageLineOptions extends LineWindow {
 }
 
 /** The local id goes first because it outlives the server's acknowledgement. */
-function lineKey({ localId, id, kind, ts }: ChatMessage): string {
-  if (localId) return `local:${localId}`;
-  return id ? `id:${id}` : `${kind}:${ts}`;
+function lineKey({ localId, id, kind, ts }: ChatMessage): string | number {
+  return localId ? `local:${localId}` : id || `${kind}:${ts}`;
 }
 
 /** Equals no other input: a line that waits for its surface is built anew each time. */
@@ -57,7 +56,7 @@ export function describeMessageLine(item: MessageLineItem, options: MessageLineO
   const { msg, msgIdx } = item;
   const { state, mobileUi, boardUi, selectedKeys } = options;
   const info = resolveAttachmentInfo(state, msg, options);
-  const content = { message: msg, info, ...describePeople(state, msg) };
+  const content = { ...describePeople(state, msg), message: msg, info };
   const selectionMode = selectedKeys.size > 0;
   const selected = selectionMode && selectedKeys.has(messageSelectionKey(msg) ?? "");
   const pending = msg.kind === "sys" ? sysMessageSurface.isPending() : info?.isAudio && chatMediaSurface.isPending();

@@ -24,10 +24,10 @@ export function buildByCopying<Args extends Inputs>(build: (...args: Args) => HT
 
 /** Elements of a list, kept by key for as long as their inputs are unchanged and they are still drawn. */
 export function createElementCache<Item = HTMLElement>() {
-  let kept = new Map<string, { inputs: Inputs; item: Item }>();
+  let kept = new Map<string | number, { inputs: Inputs; item: Item }>();
   let used: typeof kept = new Map();
 
-  function get(key: string, inputs: Inputs, build: () => Item): Item {
+  function get(key: string | number, inputs: Inputs, build: () => Item): Item {
     const known = kept.get(key);
     // A key asked for twice in one pass gets a second element: one node cannot stand in two places.
     if (used.has(key)) return build();
@@ -45,8 +45,19 @@ export function createElementCache<Item = HTMLElement>() {
   return { get, sweep };
 }
 
+function hasChildren(parent: Element, children: readonly (Node | null | undefined | false)[]): boolean {
+  let next = parent.firstChild;
+  for (const child of children) {
+    if (!child) continue;
+    if (child !== next) return false;
+    next = next.nextSibling;
+  }
+  return next === null;
+}
+
 /** Makes `children` the parent's children while leaving those already in place untouched. */
 export function setChildren(parent: Element, children: readonly (Node | null | undefined | false)[]): void {
+  if (hasChildren(parent, children)) return;
   const wanted = new Set(children);
   const unwanted: ChildNode[] = [];
   for (let child = parent.firstChild; child; child = child.nextSibling) if (!wanted.has(child)) unwanted.push(child);

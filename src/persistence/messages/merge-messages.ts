@@ -1,7 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { ByChat } from "../../core/model/chat-target";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
-import { hasSameJson } from "../../core/records";
+import { hasSameJson, withEntry } from "../../core/records";
 import { laterMark } from "./delivery-marks";
 
 /**
@@ -131,5 +131,5 @@ export function upsertConversationMessage(state: AppState, key: string, message:
   const present = lines[index];
   const updated = present ? lines.with(index, mergeMessageRecord(present, message)) : lines.concat(message);
   highestIds.set(updated, Math.max(highestId, id));
-  return { ...state, conversations: { ...state.conversations, [key]: updated } };
+  return { ...state, conversations: withEntry(state.conversations, key, updated) };
 }

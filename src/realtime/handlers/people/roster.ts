@@ -4,6 +4,7 @@ import type { FriendEntry, TopPeer, UserProfile } from "../../../core/model/dire
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import type { RosterSync } from "../../../core/model/sync-status";
 import { asFlag, asList, asNumber, asRecord, asText, asTextList, isRecord } from "../../../core/readers";
+import { sameInputs } from "../../../core/same-inputs";
 import { readAvatarFields, upsertProfiles } from "./profiles";
 
 export type RosterLists = Pick<AppState, "friends" | "pendingIn" | "pendingOut" | "topPeers">;
@@ -80,9 +81,10 @@ export function applyPresence(state: AppState, id: string, online: boolean): App
 }
 
 export function applyUnreadCounts(state: AppState, countOf: (friend: FriendEntry) => number): AppState {
-  const isWrong = (friend: FriendEntry) => friend.unread !== countOf(friend);
+  const friends = state.friends.map((friend) => {
+    const unread = countOf(friend);
+    return unread === friend.unread ? friend : { ...friend, unread };
+  });
   // The server's counts often only confirm what is shown.
-  if (!state.friends.some(isWrong)) return state;
-  const corrected = (friend: FriendEntry) => (isWrong(friend) ? { ...friend, unread: countOf(friend) } : friend);
-  return { ...state, friends: state.friends.map(corrected) };
+  return sameInputs(friends, state.friends) ? state : { ...state, friends };
 }

@@ -6,6 +6,7 @@ import { setAttribute, setChildren, setText } from "../../../core/dom/reconcile"
 import { stopEvent } from "../../../core/dom/stop-event";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { ChatTarget } from "../../../core/model/chat-target";
+import { hasSameFields } from "../../../core/records";
 import { createChangeDetector } from "../../../core/same-inputs";
 import { getStoredAvatar } from "../../../persistence/avatars/avatar-store";
 import { buildRowTail } from "./row-badges";
@@ -31,13 +32,12 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   const title = buildElement("span");
   const sub = buildElement("span");
   const main = buildElement("span", { class: "row-main" });
-  const viewChanged = createChangeDetector();
   const imageChanged = createChangeDetector();
   const badgesChanged = createChangeDetector();
   const lateCounter = createDebouncer(() => latest && draw(latest), READ_RECEIPT_TRIP_MS);
   let tail: HTMLElement | null = null;
   let latest: RowView | undefined;
-  let shownUnread = Number.POSITIVE_INFINITY;
+  let drawn: RowView | undefined;
 
   element.addEventListener("click", (event) => {
     if (isRowClickSuppressed(element)) {
@@ -54,6 +54,7 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   function update(view: RowView): HTMLElement {
     if (imageChanged(getStoredAvatar(kind, id))) paintAvatar(avatar, kind, id);
     latest = view;
+    const shownUnread = drawn?.unread ?? Number.POSITIVE_INFINITY;
     const mayBeReadAlready = view.selected && view.unread > shownUnread;
     if (mayBeReadAlready) lateCounter.scheduleOnce();
     else lateCounter.cancel();
@@ -62,9 +63,9 @@ export function createChatRow(target: ChatTarget, actions: RowActions) {
   }
 
   function draw(view: RowView): void {
-    if (!viewChanged(...Object.values(view))) return;
+    if (drawn && hasSameFields(drawn, view)) return;
+    drawn = view;
     const { title: name, titleClass, sub: secondLine, selected, online, ...badges } = view;
-    shownUnread = view.unread;
     setAttribute(element, "class", rowClasses(view));
     setAttribute(element, "aria-current", selected ? "true" : null);
     if (online !== null) setAttribute(element, "data-online", online ? "1" : "0");

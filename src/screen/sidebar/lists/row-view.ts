@@ -39,6 +39,7 @@ function describePeer({ state, contacts, attnSet }: SidebarModel, id: string, pr
   const friend = contact && state.friends[contact.position];
   const title = contactDisplayName(state.profiles, friend ?? { id });
   return {
+    ...preview,
     title,
     titleClass: title === id ? "row-id" : "row-name",
     rowClass: classNames("row-avatar-compact", attnSet.has(id) && "row-attn"),
@@ -49,8 +50,9 @@ function describePeer({ state, contacts, attnSet }: SidebarModel, id: string, pr
   };
 }
 
-function describeRoom(model: SidebarModel, room: RoomItem, chatKey: string) {
+function describeRoom(model: SidebarModel, room: RoomItem, chatKey: string, preview: SidebarRowPreview) {
   return {
+    ...preview,
     title: room.label,
     titleClass: "row-label",
     rowClass: room.archived ? "row-archived" : "",
@@ -65,9 +67,9 @@ export function describeRow(model: SidebarModel, item: ChatItem): RowView {
   const target = targetOfItem(item);
   const chatKey = conversationKey(target);
   const preview = buildSidebarRowPreview(state, target);
+  const chat = "label" in item ? describeRoom(model, item, chatKey, preview) : describePeer(model, item.id, preview);
   return {
-    ...preview,
-    ...("label" in item ? describeRoom(model, item, chatKey) : describePeer(model, item.id, preview)),
+    ...chat,
     selected: state.selected?.kind === target.kind && state.selected.id === target.id,
     pinned: model.pinnedSet.has(chatKey),
     muted: model.isMuted(target.id),
