@@ -1,4 +1,4 @@
-/** Like a spread, but twice as fast with thousands of entries: an object without a prototype is made for them. */
+/** Like a spread, but twice as fast with thousands of entries: an object without a prototype is built for that many. */
 function copyMap<Entries extends object>(map: Entries): Entries {
   const copy: Entries = Object.create(null);
   for (const key in map) copy[key] = map[key];

@@ -54,9 +54,9 @@ export function createUserLocalStateHydrationFeature(options: HydrationOptions) 
       withTransfers(before, userId, loadFileTransfers(userId)),
     );
     const hydrated = withDrafts(withOutbox(restored, loadOutbox(userId)), sharedSlices.drafts.load(userId));
+    if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
     store.set(() => hydrated);
 
-    if (hydrated.input !== before.input) options.setComposerText(hydrated.input);
     options.scheduleSaveOutbox();
     options.syncOutboxFromServiceWorker(userId);
     return true;

@@ -26,9 +26,11 @@ test("hydration runs once, lets the state win, and shows the open chat's draft",
   saveDraftsForUser(SELF_ID, { [PEER_KEY]: "stored", "dm:b": "stored" });
   savePinsForUser(SELF_ID, ["dm:a", "dm:b"]);
   const { store, hydration, setComposerText } = justSignedIn({ drafts: { "dm:b": "typed" }, pinned: ["dm:b"] });
+  // The redraw takes the send button's state from the field.
+  store.subscribe(() => expect(setComposerText).toHaveBeenCalledWith("stored"));
   expect([hydration.maybeHydrateLocalState(), hydration.maybeHydrateLocalState()]).toEqual([true, false]);
   expect(store.get()).toMatchObject({ drafts: { "dm:b": "typed" }, pinned: ["dm:b", "dm:a"], input: "stored" });
-  expect(setComposerText).toHaveBeenCalledWith("stored");
+  expect(setComposerText).toHaveBeenCalledOnce();
 });
 
 test("a file that the server never accepted is failed after a reload, although another tab's snapshot lacks it", () => {
