@@ -1,10 +1,3 @@
-/** Like a spread, but twice as fast with thousands of entries: an object without a prototype is built for that many. */
-function copyMap<Entries extends object>(map: Entries): Entries {
-  const copy: Entries = Object.create(null);
-  for (const key in map) copy[key] = map[key];
-  return copy;
-}
-
 /** The map with one entry set, or removed when the value is undefined; the same map when it was so already. */
 export function withEntry<Value>(
   map: Record<string, Value>,
@@ -12,7 +5,7 @@ export function withEntry<Value>(
   value: NoInfer<Value> | undefined,
 ): Record<string, Value> {
   if (value === undefined) return withoutEntry(map, key);
-  return map[key] === value ? map : Object.assign(copyMap(map), { [key]: value });
+  return map[key] === value ? map : { ...map, [key]: value };
 }
 
 /** The same map when the key was absent. */
