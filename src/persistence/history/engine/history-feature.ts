@@ -151,6 +151,7 @@ export function createHistoryFeature(options: HistoryOptions) {
    * good.
    */
   function clearPendingRequests(): void {
+    previews.onError();
     if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
     dropRequests();

@@ -74,3 +74,47 @@ test("a room's unread messages are fetched for its badge, but not twice", () => 
   answer({ before_id: 0, has_more: true, read_up_to_id: 50, rows: [row(54)] });
   expect(rig.requests).toHaveLength(length);
 });
+
+test("a room's unread messages are asked for once, also when the answer does not say what it answers", () => {
+  const { rig, comeBack } = clientWithChats();
+  comeBack();
+  for (let answers = 0; answers < 3; answers++) {
+    rig.receive({
+      type: "history_result",
+      room: "g",
+      preview: true,
+      before_id: 0,
+      read_up_to_id: 50,
+      rows: [{ id: 54, from: "1", ts: 54, text: "привет" }],
+    });
+  }
+  expect(rig.requests.filter(({ since_id }) => since_id)).toHaveLength(1);
+});
+
+test("after an error, the chats without an answer are asked for again, later, slowly and not for ever", () => {
+  const { rig } = clientWithChats();
+  const askedWithin = (ms: number) => {
+    rig.requests.length = 0;
+    vi.advanceTimersByTime(ms);
+    return rig.requests.map(({ peer, room: roomId }) => peer ?? roomId);
+  };
+  rig.reconnect();
+  rig.history.refreshPreviews();
+  expect(askedWithin(120)).toHaveLength(20);
+
+  rig.history.clearPendingRequests();
+  rig.receive({ type: "history_result", room: "g", before_id: 0, rows: [], preview: true });
+  rig.history.refreshPreviews();
+  expect(askedWithin(29_000)).toEqual([]);
+  expect(askedWithin(2000)).toEqual(["3", "40", "39"]);
+
+  const repeats: unknown[] = [];
+  for (let refusals = 0; refusals < 100; refusals++) {
+    rig.history.clearPendingRequests();
+    repeats.push(...askedWithin(31_000));
+  }
+  expect(repeats.filter((id) => id === "40")).toHaveLength(1);
+  expect(repeats.filter((id) => id === "41")).toHaveLength(3);
+  rig.history.clearPendingRequests();
+  expect(askedWithin(600_000)).toEqual([]);
+});

@@ -7,6 +7,10 @@ import type { EngineCore } from "./engine-core";
 
 const DRAIN_DELAY_MS = 120;
 const CHATS_PER_DRAIN = 20;
+/** After an error, which may say that the server has had too many requests. */
+const ERROR_PAUSE_MS = 30_000;
+const SLOW_DRAIN_DELAY_MS = 500;
+const MAX_ATTEMPTS = 3;
 const RECENT_CHATS = 30;
 /** One more than a badge can show. */
 const MAX_UNREAD_ROWS = 100;
@@ -23,13 +27,15 @@ function recentDirectChats({ friends, conversations }: AppState): string[] {
  */
 export function createPreviewQueue({ store, limits, marks, budgets, areRoomsListed, sendRequest }: EngineCore) {
   /** The waiting chats, and whether each is asked again although it has a message to show. */
-  const queue = new Map<string, boolean>();
-  const askedSinceSignIn = new Set<string>();
-  const unanswered = new Set<string>();
+  let queue = new Map<string, boolean>();
+  const attemptsSinceSignIn = new Map<string, number>();
+  /** What was last asked of each chat that has not been answered. */
+  const unanswered = new Map<string, "newest" | "unread">();
   /** In these rooms, every message from the read mark up to this id has come. */
   const countedUpTo = new Map<string, number>();
   const timer = createDebouncer(drain, DRAIN_DELAY_MS);
   let isPlanned = false;
+  let isSlow = false;
 
   function isBlank(key: string): boolean {
     const { historyLoaded, conversations } = store.get();
@@ -41,9 +47,9 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
     const unread = state.friends.filter((friend) => friend.unread > 0).map(({ id }) => dmKey(id));
     const likeliest = state.netLeader ? [...rooms, ...unread, ...recentDirectChats(state)] : [];
     const others = [...state.friends.map(({ id }) => dmKey(id)), ...rooms].filter(isBlank);
-    for (const key of likeliest) queue.set(key, true);
-    for (const key of others) if (!queue.has(key)) queue.set(key, false);
-    for (const key of askedSinceSignIn) queue.delete(key);
+    const isUnasked = (key: string) => !attemptsSinceSignIn.has(key);
+    for (const key of likeliest.filter(isUnasked)) queue.set(key, true);
+    for (const key of others.filter(isUnasked)) if (!queue.has(key)) queue.set(key, false);
     isPlanned = true;
   }
 
@@ -51,8 +57,8 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
     // The chat's newest page or a delta is on its way, and brings the newest message too.
     if (marks.delta.has(key) || marks.page.has(key)) return;
     if (!isRefresh && !(isBlank(key) && budgets.pass(key, "preview", limits.backgroundBudgetMs))) return;
-    askedSinceSignIn.add(key);
-    unanswered.add(key);
+    attemptsSinceSignIn.set(key, (attemptsSinceSignIn.get(key) ?? 0) + 1);
+    unanswered.set(key, "newest");
     sendRequest(key, { before_id: 0, limit: 1, preview: true });
   }
 
@@ -60,11 +66,11 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
     const state = store.get();
     if (!state.authed) return;
     if (!isPlanned) plan(state);
-    for (const [key, isRefresh] of [...queue].slice(0, CHATS_PER_DRAIN)) {
+    for (const [key, isRefresh] of [...queue].slice(0, isSlow ? 1 : CHATS_PER_DRAIN)) {
       queue.delete(key);
       requestPreview(key, isRefresh);
     }
-    if (queue.size > 0) timer.schedule();
+    if (queue.size > 0) timer.schedule(isSlow ? SLOW_DRAIN_DELAY_MS : DRAIN_DELAY_MS);
   }
 
   /** To be called after a sign-in, and whenever the server has sent a list of chats. */
@@ -75,31 +81,41 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
 
   /**
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
-   * others are asked for as well, from the read mark on.
+   * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
    */
   function onAnswer({ key, room, preview, sinceId, newestId, readUpToId }: HistoryResult): void {
-    unanswered.delete(key);
+    const asked = unanswered.get(key);
+    if (unanswered.delete(key)) queue.delete(key);
     if (!room || !preview) return;
-    if (sinceId) {
-      countedUpTo.set(key, Math.max(sinceId, newestId));
-      return;
-    }
+    if (sinceId) countedUpTo.set(key, Math.max(sinceId, newestId));
+    if (asked !== "newest") return;
     const state = store.get();
     const readId = Math.max(readUpToId ?? 0, state.lastRead[key]?.id ?? 0);
     const heldId = Math.max(countedUpTo.get(key) ?? 0, getHistorySync(state, key).contiguousTo ?? 0);
     const sinceUnread = isBlank(key) ? readId : Math.max(readId, heldId);
     // A room without a read mark has no badge.
     if (!state.netLeader || !readId || newestId <= sinceUnread) return;
+    unanswered.set(key, "unread");
     sendRequest(key, { since_id: sinceUnread, limit: MAX_UNREAD_ROWS, preview: true });
+  }
+
+  /** An error does not name the request that it refuses. So every chat without an answer is asked again, later. */
+  function onError(): void {
+    if (unanswered.size === 0) return;
+    const refused = [...unanswered.keys()].filter((key) => (attemptsSinceSignIn.get(key) ?? 0) < MAX_ATTEMPTS);
+    queue = new Map([...refused.map((key) => [key, true] as const), ...queue]);
+    isSlow = true;
+    timer.schedule(ERROR_PAUSE_MS);
   }
 
   function forgetConnection(): void {
     timer.cancel();
     queue.clear();
-    askedSinceSignIn.clear();
-    for (const key of unanswered) budgets.forget(key, "preview");
+    attemptsSinceSignIn.clear();
+    isSlow = false;
+    for (const key of unanswered.keys()) budgets.forget(key, "preview");
     unanswered.clear();
   }
 
-  return { refresh, onAnswer, forgetConnection, forgetUser: (): void => countedUpTo.clear() };
+  return { refresh, onAnswer, onError, forgetConnection, forgetUser: (): void => countedUpTo.clear() };
 }
