@@ -41,24 +41,30 @@ function openBrowser() {
   return { sockets: stubSockets(), ...stubTabSharing() };
 }
 
-test("what happens before the app's code has come reaches it in order, with its own answers behind", async () => {
+test("what happens before the app's code has come reaches it in order, and what it causes comes behind", async () => {
   const { sockets, settle } = openBrowser();
   const page = openPage("a");
   await settle();
   sockets.latest().accept();
   for (const type of ["welcome", "message"]) sockets.latest().push({ type });
-  page.onMessage.mockImplementationOnce((frame) => {
-    page.heard.push(frame.type);
-    page.gateway.send({ type: "send", to: "7", text: "да" }, { localId: "1", chatKey: "dm:7" });
-    page.heard.push("sent");
-  });
+  const sendOnNextFrame = (localId: string) =>
+    page.onMessage.mockImplementationOnce((frame) => {
+      page.heard.push(frame.type);
+      page.gateway.send({ type: "send", to: "7", text: "да" }, { localId, chatKey: "dm:7" });
+      page.heard.push("sent");
+    });
+  sendOnNextFrame("1");
 
   page.startApp();
   await settle();
   expect(page.heard.splice(0).slice(-3)).toEqual(["leader", "connecting", "connected"]);
   page.letFramesIn();
   await settle();
-  expect(page.heard).toEqual(["welcome", "message", "written 1", "sent"]);
+  expect(page.heard.splice(0)).toEqual(["welcome", "sent", "message", "written 1"]);
+
+  sendOnNextFrame("2");
+  sockets.latest().push({ type: "roster" });
+  expect(page.heard).toEqual(["roster", "written 2", "sent"]);
   expect(sockets.all).toHaveLength(1);
 });
 

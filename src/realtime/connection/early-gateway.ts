@@ -22,19 +22,29 @@ export function openEarlyGateway(url: string, pageId: string) {
   const held: GatewayEvent[] = [];
   let app: GatewayListener | null = null;
   let frameCode: FrameCode | null = null;
+  let isTelling = false;
   const lead = createDeferred();
 
-  /** An event that the app causes while it hears the held ones takes its place behind them. */
+  /**
+   * An event that the app causes while it hears the held ones takes its place behind them. They must not be handled
+   * within it: the app is in the middle of something, such as writing a message. With none before it, it is told at once.
+   */
   function tell(event: GatewayEvent["tell"], isFrame = false): void {
     held.push({ tell: event, isFrame });
-    deliver();
+    if (!isTelling || held.length === 1) deliver();
   }
 
   function deliver(): void {
-    while (app && held[0]) {
-      // Whatever comes behind a frame waits with it: the loss of a connection must not overtake a sign-in that it ends.
-      if (held[0].isFrame && !frameCode?.want(deliver)) return;
-      held.shift()?.tell(app);
+    const isNested = isTelling;
+    isTelling = true;
+    try {
+      while (app && held[0]) {
+        // Whatever comes behind a frame waits with it: the loss of a connection must not overtake a sign-in that it ends.
+        if (held[0].isFrame && !frameCode?.want(deliver)) return;
+        held.shift()?.tell(app);
+      }
+    } finally {
+      isTelling = isNested;
     }
   }
 

@@ -21,7 +21,8 @@ export interface SocketListener {
   onStatus(status: ConnectionStatus): void;
   /**
    * A message has been written to the socket. The server's answers carry no local id and are matched to the messages by
-   * the order of these calls. In the tab that owns the socket, the call comes before `send` returns.
+   * the order of these calls. In the tab that owns the socket, the call comes before `send` returns, or behind the frames
+   * that have waited for the app's code.
    */
   onSendWritten(send: WrittenSend): void;
 }
