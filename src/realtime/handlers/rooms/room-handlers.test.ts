@@ -152,6 +152,19 @@ test.each([
   expect([store.get().modal, store.get().status]).toEqual([modal, status]);
 });
 
+test.each([
+  ["group_remove_result", { group_id: "r", removed: ["a"] }, ["b"]],
+  ["board_remove_result", { board_id: "r", removed: ["a"] }, ["b"]],
+  ["board_add_result", { board_id: "r", added: ["b", "c"] }, ["a", "b", "c"]],
+])("%s changes the members that the room's next record leaves out", (type, fields, members) => {
+  const rooms = [room("r", { members: ["a", "b"] })];
+  const { store, receive } = signedIn({ groups: rooms, boards: rooms });
+  receive({ type, ok: true, ...fields });
+  receive({ type: "group_updated", group: { id: "r" } });
+  receive({ type: "board_updated", board: { id: "r" } });
+  expect(store.get()[type.startsWith("group") ? "groups" : "boards"]).toMatchObject([{ members }]);
+});
+
 test("write rights and new texts reach the group without touching its members", () => {
   const { store, receive } = signedIn({ groups: [known] });
   receive({ type: "group_post_set_result", ok: true, group_id: "r", member_id: "a", value: true });

@@ -4,11 +4,12 @@ import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { findRoom } from "../../../core/model/state/account/rooms";
 import { openDialogs, withDialogChanged, withoutDialog } from "../../../core/model/state/dialogs";
 import { asFlag, asRecord, asText, asTextList } from "../../../core/readers";
 import type { FrameHandler, FrameHandlers } from "../frame-handlers";
 import { describeReason, onResult, type ReasonTexts } from "../results";
-import { appendRoom, mergeRoom, readRoomDetails } from "./room-records";
+import { appendRoom, mergeRoom, putRoom, readRoomDetails } from "./room-records";
 import { ADD_REFUSALS, CREATE_REFUSALS, REMOVE_REFUSALS, RENAME_REFUSALS, SET_INFO_REFUSALS } from "./room-refusals";
 
 const LISTED_MEMBERS_MAX = 3;
@@ -146,7 +147,21 @@ function dialogResult(kind: RoomKind, { dialog, refusal, reasons, fallback, acce
   }
 
   return (frame, { patch }) => {
-    const { status, warning } = asFlag(frame.ok) ? accepted(frame) : refused(frame);
-    patch((state) => ({ ...settleAsker(state, asText(frame[`${kind}_id`]), warning), status }));
+    const isAccepted = asFlag(frame.ok);
+    const roomId = asText(frame[`${kind}_id`]);
+    const { status, warning } = isAccepted ? accepted(frame) : refused(frame);
+    patch((state) => {
+      const next = isAccepted ? withMembersChanged(state, kind, roomId, frame) : state;
+      return { ...settleAsker(next, roomId, warning), status };
+    });
   };
+}
+
+/** The server may send the room's next record without its members. */
+function withMembersChanged(state: AppState, kind: RoomKind, id: string, frame: GatewayMessage): AppState {
+  const room = findRoom(state, kind, id);
+  if (!room?.members) return state;
+  const removed = asTextList(frame.removed);
+  const members = new Set([...room.members, ...asTextList(frame.added)].filter((member) => !removed.includes(member)));
+  return putRoom(state, kind, { ...room, members: [...members] });
 }
