@@ -106,8 +106,8 @@ test("a file begun over HTTP and finished over the socket arrives unchanged by e
 
   const offer = await anna.ask({ type: "file_offer", transport: "http", ...file });
   const file_id = String((await boris.next("file_offer")).file_id);
-  const headers = bearer(offer.upload_auth_token);
-  const patch = { "Tus-Resumable": "1.0.0", "Upload-Offset": "0", "Content-Type": "application/offset+octet-stream" };
+  const headers = { ...bearer(offer.upload_auth_token), "Tus-Resumable": "1.0.0" };
+  const patch = { "Upload-Offset": "0", "Content-Type": "application/offset+octet-stream" };
   const uploadUrl = String(offer.upload_url);
   await fetch(uploadUrl, { method: "PATCH", headers: { ...headers, ...patch }, body: bytes.subarray(0, split) });
   expect((await fetch(uploadUrl, { method: "HEAD", headers })).headers.get("Upload-Offset")).toBe(String(split));

@@ -34,11 +34,6 @@ export function createRoutes(hub: Hub) {
       return request.method === "GET" ? serveDownload(hub.shelf, grant, response) : finish(response, 405);
     }
     if (request.method !== "HEAD" && request.method !== "PATCH") return finish(response, 405);
-    if (request.method === "HEAD") {
-      // The client asks for the offset without naming the protocol's version, which the upload server requires.
-      request.headers["tus-resumable"] = "1.0.0";
-      request.rawHeaders.push("Tus-Resumable", "1.0.0");
-    }
     await uploads.handle(request, response);
   }
 

@@ -76,13 +76,17 @@ function setUp(state: Partial<AppState> = {}) {
 
 const settle = () => vi.advanceTimersByTimeAsync(200_000);
 
-/** A tus endpoint that holds `stored` bytes at first; `interfere` may answer a PATCH in its place. */
+/**
+ * A tus endpoint that holds `stored` bytes at first; `interfere` may answer a PATCH in its place. Like any tus server, it
+ * refuses a request that does not name the protocol's version.
+ */
 function tusServer(
   interfere: (request: SeenRequest, server: { stored: number }) => Response | undefined = () => undefined,
   stored = 0,
 ) {
   const server = { stored };
   const requests = stubFetch((request) => {
+    if (request.headers["Tus-Resumable"] !== "1.0.0") return emptyResponse(412);
     const forced = request.method === "PATCH" ? interfere(request, server) : undefined;
     if (forced) return forced;
     const conflict = request.body && Number(request.headers["Upload-Offset"]) !== server.stored;
@@ -235,7 +239,7 @@ describe("over HTTP", () => {
     await upload(4 * PIECE, OVER_HTTP);
 
     expect(offsets()).toEqual([PIECE, PIECE + 100, 2 * PIECE + 100, 3 * PIECE]);
-    expect(patches()[1]?.headers).toMatchObject({ Authorization: "Bearer secret", "Tus-Resumable": "1.0.0" });
+    expect(patches()[1]?.headers).toMatchObject({ Authorization: "Bearer secret" });
     expect(new Uint8Array((await patches()[1]?.body?.arrayBuffer()) ?? [])[0]).toBe((PIECE + 100) % 251);
     expect([types(), store.get().status]).toEqual([["offer", "upload_complete", "get"], "Файл загружен: a.bin"]);
   });

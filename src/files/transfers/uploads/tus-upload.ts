@@ -46,7 +46,8 @@ export async function sendTusPieces(
   { onProgress, waitForConnection }: TusUploadOptions,
 ): Promise<HttpUploadFailure | null> {
   const { file } = job;
-  const { url, headers } = authorizeFileUrl(uploadUrl);
+  const { url, headers: authorization } = authorizeFileUrl(uploadUrl);
+  const headers = { ...authorization, "Tus-Resumable": "1.0.0" };
   const policy = retryPolicyFor("file_upload_http");
   let httpStatus: number | null = null;
 
@@ -87,7 +88,6 @@ export async function sendTusPieces(
       method: "PATCH",
       headers: {
         ...headers,
-        "Tus-Resumable": "1.0.0",
         "Upload-Offset": String(offset),
         "Content-Type": "application/offset+octet-stream",
       },
