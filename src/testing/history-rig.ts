@@ -1,8 +1,9 @@
 import { vi } from "vitest";
+import { lateBound } from "../core/async/late-bound";
 import type { AppState } from "../core/model/app-state";
 import type { FrameOf, GatewayMessage, Send } from "../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
-import { createHistoryFeature } from "../persistence/history/engine/history-feature";
+import { createHistoryFeature, type HistoryFeature } from "../persistence/history/engine/history-feature";
 import { getHistorySync } from "../persistence/history/history-sync";
 import { clearCachedConversation } from "../persistence/message-cache/history-cache";
 import { BASE_TS, PEER, PEER_ID, PEER_KEY, SELF_ID } from "./messages";
@@ -38,7 +39,9 @@ export async function cacheSettled(): Promise<void> {
 
 /** The real store, engine and dispatcher, with the render loop's calls, before a server that holds `serverIds`. */
 export function historyRig(serverIds: readonly number[], overrides: Partial<AppState> = {}) {
-  const { store, receive: dispatch } = signedIn(overrides, { heldUpTo: (key) => history.heldUpTo(key) });
+  const { store, receive: dispatch } = signedIn(overrides, {
+    history: lateBound<HistoryFeature>(() => history, "history"),
+  });
   const requests: FrameOf<"history">[] = [];
   /** Written by the server and not yet read by the client. */
   const inTransit: GatewayMessage[] = [];

@@ -1,6 +1,7 @@
 import type { AppState } from "../core/model/app-state";
 import type { GatewayMessage, OutgoingFrame, Send } from "../core/model/frames/gateway-message";
 import type { Store } from "../core/store";
+import { createLiveChanges } from "../persistence/history/live-changes";
 import { createDelivery, type Delivery } from "../persistence/outbox/delivery";
 import { handleServerMessage } from "../realtime/handlers/dispatcher";
 import type { FrameServices } from "../realtime/handlers/frame-handlers";
@@ -19,7 +20,7 @@ export function frameServices(store: Store, send: Send): TestServices {
       savers: { adoptOutbox() {}, scheduleSaveOutbox() {} },
     }),
     onSessionLost() {},
-    heldUpTo: () => 0,
+    history: { heldUpTo: () => 0, ...createLiveChanges() },
   };
 }
 

@@ -12,7 +12,7 @@ export function wireServerFrames({ store, send, features }: AppContext, onSessio
     resetAccount: features.logoutFeature.resetAccount,
     delivery: features.delivery,
     onSessionLost,
-    heldUpTo: features.historyFeature.heldUpTo,
+    history: features.historyFeature,
   };
 
   const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));

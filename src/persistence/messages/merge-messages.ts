@@ -57,10 +57,17 @@ function saysTheSame(older: ChatMessage, newer: ChatMessage): boolean {
   return names.every((name) => older[name] === newer[name] || hasSameJson(older[name], newer[name]));
 }
 
+type EditTime = Pick<ChatMessage, "edited_ts">;
+
+/** Without both times, it can't be told which of two copies has the later text. */
+export function isEditedLater(copy: EditTime, other: EditTime): boolean {
+  return Boolean(copy.edited_ts && other.edited_ts && copy.edited_ts > other.edited_ts);
+}
+
 /**
- * Joins two copies of a message. The newer one wins, but the server's copy may lack the local id, the references and
- * the latest delivery mark, which are then kept. If nothing has changed, the old object is returned, and its line in
- * the chat is not drawn again.
+ * Joins two copies of a message. The newer one wins, but the server's copy may lack the local id, the references, the
+ * latest text and the latest delivery mark, which are then kept. If nothing has changed, the old object is returned, and
+ * its line in the chat is not drawn again.
  */
 function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage {
   const { localId = older.localId, reply = older.reply, forward = older.forward } = newer;
@@ -68,6 +75,7 @@ function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage
   const status = laterMark(older.status, told);
   const merged = {
     ...copy,
+    ...(isEditedLater(older, newer) && { text: older.text, edited_ts: older.edited_ts }),
     ...(status && { status }),
     ...(localId && { localId }),
     ...(reply && { reply }),

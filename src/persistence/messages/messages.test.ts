@@ -82,6 +82,12 @@ test.each([
   expect(line).toMatchObject({ status: shown, text: "new" });
 });
 
+test("of two edits of a message, the later one is shown", () => {
+  const [late, early] = [outgoing(1, { text: "late", edited_ts: 9 }), outgoing(1, { text: "early", edited_ts: 8 })];
+  expect(mergeMessages([late], [early])).toEqual([late]);
+  expect(mergeMessages([early], [late])).toEqual([late]);
+});
+
 test("a copy that says nothing new leaves the list as it is", () => {
   const base = [incoming(1, { reactions: { counts: { "👍": 1 } } }), outgoing(2, { localId: "a", status: "read" })];
   expect(mergeMessages(base, [incoming(1, { reactions: { counts: { "👍": 1 } } }), outgoing(2)])).toBe(base);

@@ -1,6 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import type { StateUpdate } from "../../core/store";
+import type { HistoryFeature } from "../../persistence/history/engine/history-feature";
 import type { Delivery } from "../../persistence/outbox/delivery";
 
 /** What the handlers need of the rest of the client. */
@@ -11,8 +12,7 @@ export interface FrameServices {
   delivery: Pick<Delivery, "onAccepted" | "onRefused" | "checkAll">;
   /** Whatever the server has not answered in this session, it never will. */
   onSessionLost: () => void;
-  /** The highest message id that this tab held in the chat before the chat's newest page was asked for. */
-  heldUpTo: (chatKey: string) => number;
+  history: Pick<HistoryFeature, "heldUpTo" | "noteChange" | "noteDeletions" | "withLiveChanges">;
 }
 
 export interface FrameContext extends FrameServices {

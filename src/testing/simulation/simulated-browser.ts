@@ -68,7 +68,7 @@ function startTab(pageId: string, account: { id: string }) {
     resetAccount,
     delivery,
     onSessionLost,
-    heldUpTo: history.heldUpTo,
+    history,
   };
 
   function onSessionLost(): void {

@@ -7,6 +7,7 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { historyRequestForChatKey } from "../history-request";
 import { patchHistorySync } from "../history-sync";
+import { createLiveChanges } from "../live-changes";
 import { createHeldMessages } from "./held-messages";
 import { historyLimitsFor } from "./history-limits";
 import { createMissedNews } from "./missed-news";
@@ -41,9 +42,12 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
   };
 
   const held = createHeldMessages(store);
+  const liveChanges = createLiveChanges();
 
   function sendRequest(key: string, fields: PageFields): void {
-    if (fields.before_id === 0) held.note(key);
+    const { before_id: beforeId = null, preview = false } = fields;
+    if (beforeId === 0) held.note(key);
+    liveChanges.onPageAsked({ key, beforeId, preview });
     const request = historyRequestForChatKey(key);
     if (request) send({ ...request, ...fields });
   }
@@ -80,6 +84,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     limits: historyLimitsFor(deviceCaps),
     marks,
     held,
+    liveChanges,
     missed: createMissedNews(),
     budgets: createRepeatBudgets(),
     bypass: createPagingBypass(),

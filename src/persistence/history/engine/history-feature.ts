@@ -30,7 +30,7 @@ interface HistoryOptions extends EngineOptions, PagingView {
  */
 export function createHistoryFeature(options: HistoryOptions) {
   const core = createEngineCore(options, onTimeout);
-  const { store, marks, held, missed, timeouts, bypass } = core;
+  const { store, marks, held, liveChanges, missed, timeouts, bypass } = core;
   const autoScroll = createPendingAutoScroll(options.scrollToBottom);
   const catchUp = createCatchUp(core);
   const newest = createNewestRequests(core, catchUp, (key) => {
@@ -163,6 +163,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     core.forgetRoomLists();
     previews.forgetConnection();
     dropRequests();
+    liveChanges.forgetConnection();
     catchUp.abandon();
     bypass.clear();
     older.forgetConnection();
@@ -196,6 +197,9 @@ export function createHistoryFeature(options: HistoryOptions) {
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
     heldUpTo: held.upTo,
+    noteChange: liveChanges.noteChange,
+    noteDeletions: liveChanges.noteDeletions,
+    withLiveChanges: liveChanges.withLiveChanges,
     refreshPreviews: previews.refresh,
     forceRetrySelected,
     maybeAutoRetrySelected,

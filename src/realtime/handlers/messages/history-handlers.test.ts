@@ -2,6 +2,7 @@ import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import { getHistorySync } from "../../../persistence/history/history-sync";
+import { createLiveChanges } from "../../../persistence/history/live-changes";
 import { readCachedHistoryTail } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { wireRow } from "../../../testing/history-rig";
@@ -82,6 +83,23 @@ test("every field of a row reaches its line, and comes back from the cache", asy
   const line = { ...plain, kind: "out", room: "full", attachment: { ...file, fileId: "f" } };
   expect(store.get().conversations["room:full"]).toEqual([line]);
   expect((await readCachedHistoryTail(SELF_ID, "room:full", { limit: 1 })).rows).toEqual([line]);
+});
+
+test("a page undoes no edit or deletion that came after its request, and a later page tells the text again", async () => {
+  const history = { heldUpTo: () => 0, ...createLiveChanges() };
+  const { store, receive } = signedIn({}, { history });
+  const ask = () => history.onPageAsked({ key: PEER_KEY, beforeId: 0, preview: false });
+  const answer = () => {
+    receive({ type: "history_result", peer: PEER_ID, before_id: 0, rows: [wireRow(80), wireRow(81)] });
+    return store.get().conversations[PEER_KEY]?.map(({ text }) => text);
+  };
+  ask();
+  receive({ type: "message_edited", id: 80, text: "new" });
+  receive({ type: "message_deleted", id: 81, from: PEER_ID });
+  expect(answer()).toEqual(["new"]);
+  expect((await readCachedHistoryTail(SELF_ID, PEER_KEY, { limit: 2 })).rows).toMatchObject([{ text: "new" }]);
+  ask();
+  expect(answer()).toEqual(["message 80"]);
 });
 
 test("a room's read mark is raised and saved, never lowered", () => {

@@ -40,13 +40,14 @@ export function applyHistoryResults(frames: readonly UnknownRecord[], context: F
   });
 }
 
-function readPage(frame: UnknownRecord, { state, heldUpTo }: FrameContext) {
+function readPage(frame: UnknownRecord, { state, history }: FrameContext) {
   const answer = readHistoryResult(frame);
   if (!answer) return null;
   const { key, deletedIds } = answer;
   const held = state.conversations[key] ?? [];
-  const lines = readRows(answer, state.selfId);
-  const provenId = provenUpTo(held, answer, heldUpTo(key));
+  history.noteDeletions(deletedIds);
+  const lines = history.withLiveChanges(answer, readRows(answer, state.selfId));
+  const provenId = provenUpTo(held, answer, history.heldUpTo(key));
   const goneIds = [...deletedIds, ...missingIds(held, lines, provenId)];
   return { key, answer, lines, goneIds, origin: { ...answer, provenUpTo: provenId } };
 }
@@ -67,12 +68,11 @@ function missingIds(held: ChatMessage[], rows: ChatMessage[], provenId: number |
   return held.flatMap(({ id }) => (id && id <= (provenId ?? 0) && !known.has(id) ? id : []));
 }
 
-function readRows({ rows, room, deletedIds }: HistoryResult, selfId: string | null): ChatMessage[] {
-  const deleted = new Set<unknown>(deletedIds);
+function readRows({ rows, room }: HistoryResult, selfId: string | null): ChatMessage[] {
   return rows.flatMap((row) => {
     const reactions = normalizeReactions(row.reactions);
     const line = { ...readWireMessage(room ? { ...row, room } : row, selfId), ...(reactions && { reactions }) };
-    if (!line.from || deleted.has(line.id)) return [];
+    if (!line.from) return [];
     const hasStatus = line.kind === "out" && !line.room && typeof line.id === "number";
     return hasStatus ? { ...line, status: deliveryStatusOf(row) } : line;
   });

@@ -3,6 +3,7 @@ import { conversationKey, dmKey, roomKey } from "../../../core/model/chat-target
 import type { ChatMessage } from "../../../core/model/message";
 import { asNumber, asPositiveInteger, asText, isRecord, type UnknownRecord } from "../../../core/readers";
 import { updateCachedMessage } from "../../../persistence/message-cache/history-cache";
+import { isEditedLater } from "../../../persistence/messages/merge-messages";
 import { findMessageIndexById } from "../../../persistence/messages/message-ids";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { describeReason } from "../results";
@@ -17,12 +18,10 @@ export const messageChangeHandlers = {
     if (!id) return;
 
     const editedTs = asNumber(frame.edited_ts);
-    const found = changeMessage(context, id, [chatKeyOfEvent(frame, state.selfId)], (line) => ({
-      ...line,
-      text: asMessageText(frame.text),
-      edited: true,
-      ...(editedTs && { edited_ts: editedTs }),
-    }));
+    const edit = { text: asMessageText(frame.text), edited: true, ...(editedTs && { edited_ts: editedTs }) } as const;
+    const found = changeMessage(context, id, [chatKeyOfEvent(frame, state.selfId)], (line) =>
+      isEditedLater(line, edit) ? line : { ...line, ...edit },
+    );
     patch({ status: found ? "Сообщение изменено" : "Сообщение изменено (обновится после синхронизации)" });
   },
 
@@ -32,6 +31,7 @@ export const messageChangeHandlers = {
     const id = asPositiveInteger(frame.id);
     if (!id) return;
 
+    context.history.noteDeletions([id]);
     removeDeletedMessages(context, chatKeyOfEvent(frame, state.selfId), [id]);
     patch({ status: "Сообщение удалено" });
   },
@@ -56,12 +56,13 @@ function applyReactionUpdate(frame: UnknownRecord, context: FrameContext): void 
  * The cached copy changes in any case: older pages are read from the cache and never asked for again.
  */
 function changeMessage(
-  { state, patch }: FrameContext,
+  { state, patch, history }: FrameContext,
   id: number,
   likelyKeys: string[],
   change: (line: ChatMessage) => ChatMessage,
 ): boolean {
   const { selfId, selected, conversations } = state;
+  history.noteChange(id, change);
   if (selfId) void updateCachedMessage(selfId, id, change);
 
   for (const key of [...likelyKeys, ...(selected ? [conversationKey(selected)] : []), ...Object.keys(conversations)]) {

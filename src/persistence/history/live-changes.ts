@@ -1,0 +1,43 @@
+import type { ChatMessage } from "../../core/model/message";
+import type { HistoryResult } from "./history-result";
+
+type LineChange = (line: ChatMessage) => ChatMessage;
+type PageName = Pick<HistoryResult, "key" | "beforeId" | "preview">;
+
+const nameOf = ({ key, beforeId, preview }: PageName) => `${key} ${beforeId} ${preview}`;
+
+/**
+ * The edits, reactions and deletions that the server tells live. They can overtake a page of history which was written
+ * before them, and which would undo them.
+ */
+export function createLiveChanges() {
+  const deletedIds = new Set<number>();
+  /** Those of the present connection, in the order of their arrival. */
+  let changes: { id: number; change: LineChange }[] = [];
+  /** How many changes had come when a page was asked for. This tab doesn't know that of the pages of other tabs. */
+  const knownWhenAsked = new Map<string, number>();
+
+  return {
+    onPageAsked: (page: PageName): void => void knownWhenAsked.set(nameOf(page), changes.length),
+
+    noteChange: (id: number, change: LineChange): void => void changes.push({ id, change }),
+
+    noteDeletions: (ids: Iterable<number>): void => {
+      for (const id of ids) deletedIds.add(id);
+    },
+
+    /** The rows of an answer, without the deleted messages, and with all changes that came after the request. */
+    withLiveChanges(answer: PageName, rows: readonly ChatMessage[]): ChatMessage[] {
+      const news = changes.slice(knownWhenAsked.get(nameOf(answer)) ?? 0);
+      const update = (row: ChatMessage) =>
+        news.reduce((line, { id, change }) => (id === line.id ? change(line) : line), row);
+      return rows.filter(({ id }) => !id || !deletedIds.has(id)).map(update);
+    },
+
+    /** Every page of the next connection is asked for after these changes. */
+    forgetConnection(): void {
+      changes = [];
+      knownWhenAsked.clear();
+    },
+  };
+}
