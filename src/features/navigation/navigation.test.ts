@@ -82,6 +82,14 @@ describe("pages", () => {
     handleSetPage(page);
     expect(send.mock.calls.flat()).toEqual(frames);
   });
+
+  test("a room's page is never drawn without its room, which would empty the fields that its owner is filling in", () => {
+    const { store, openGroupPage } = setUp({ page: "profile" });
+    const drawn: (string | null)[] = [];
+    store.subscribe(() => drawn.push(store.get().groupViewId));
+    openGroupPage("grp-1");
+    expect(new Set(drawn)).toEqual(new Set(["grp-1"]));
+  });
 });
 
 describe("switching chats", () => {

@@ -67,11 +67,12 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
     if (frame && store.get().authed) send(frame);
   }
 
-  function setPage(page: PageName): void {
+  /** The target comes with its page: drawn without it for a moment, a room's page would drop what is typed there. */
+  function setPage(page: PageName, target: ChatTarget | null = null): void {
     const left = store.get().page;
     if (left !== page && (left === "group_create" || left === "board_create")) resetCreateMembers(left);
     if (page !== "main") closeEmojiPopover();
-    store.set((state) => enterPage(state, page));
+    store.set((state) => withTargetPage(enterPage(state, page), target));
 
     const nothingToShow = isMainPageWithoutModal(store.get()) && !store.get().selected;
     if (!nothingToShow || !openNarrowSidebar()) closeMobileSidebar();
@@ -87,8 +88,8 @@ export function createPageNavigationFeature(options: PageNavigationOptions) {
     const target = normalizeChatTarget({ kind, id });
     if (!target) return;
     const { page, label } = DETAIL_PAGES[kind];
-    setPage(page);
-    store.set((state) => ({ ...withTargetPage(state, target), status: `${label}: ${target.id}` }));
+    setPage(page, target);
+    store.set({ status: `${label}: ${target.id}` });
     request(detailsRequest(target));
   }
 
