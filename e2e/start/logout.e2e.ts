@@ -5,6 +5,7 @@ import { chatRow, signInPage, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
+import { openFilesPage } from "../support/viewer";
 
 const farewell = (page: Page) => page.getByRole("dialog", { name: "Выход" });
 
@@ -172,11 +173,18 @@ test("a second account sees nothing of the first, and sends nothing in its name"
   await gateway.waitFor("send");
   await chooseFromMenu(page.locator(".chat-lines").getByText("Тайное письмо"), "msg_reply");
   await composer(page).fill("Тайный черновик");
+  await openFilesPage(page);
+  const plan = { name: "Тайный план.txt", mimeType: "text/plain", buffer: Buffer.from("план") };
+  await page.locator(".page-files input[type=file]").setInputFiles(plan);
+  await page.getByLabel("Адресат").selectOption(boris.id);
 
   await logOut(page);
   await farewell(page).getByRole("button", { name: "Другой аккаунт" }).click();
   await expect(page.locator("#auth-id")).toBeEmpty();
   await signIn(page, vera);
+  await openFilesPage(page);
+  await expect(page.locator(".files-pick")).toHaveText("Файл не выбран");
+  await expect(page.getByLabel("Адресат")).toHaveValue("");
   await openChat(page, boris);
   await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Письмо Вере"]);
 

@@ -33,15 +33,18 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
   const input = buildElement("input", { type: "file", "aria-label": "Файл" });
   const chosenFile = buildBlock("file-meta", NO_FILE);
   const select = buildElement("select", { "aria-label": "Адресат" });
+  const accountChanged = createChangeDetector();
   const sourcesChanged = createChangeDetector();
   const choicesChanged = createChangeDetector();
   let openChat: ChatTarget | null = null;
   let userChoice: string | null = null;
 
-  input.addEventListener("change", () => {
+  function showChosenFile(): void {
     const file = input.files?.[0];
     setText(chosenFile, file ? `${file.name} · ${formatFileSize(file.size)}` : NO_FILE);
-  });
+  }
+
+  input.addEventListener("change", showChosenFile);
   select.addEventListener("change", () => {
     userChoice = select.value;
   });
@@ -60,8 +63,16 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
     select.replaceChildren(renderOption("— адресат —", ""), ...groups.map(renderGroup));
   }
 
+  /** The page outlives a logout, and the next account on the device must not send what this one has chosen. */
+  function forgetChoices(): void {
+    input.value = "";
+    showChosenFile();
+    userChoice = null;
+  }
+
   function update(state: AppState): void {
-    if (!sourcesChanged(state.friends, state.groups, state.boards, state.selected)) return;
+    if (accountChanged(state.selfId)) forgetChoices();
+    if (!sourcesChanged(state.selfId, state.friends, state.groups, state.boards, state.selected)) return;
     openChat = state.selected;
     drawChoices(state);
     const isOffered = (value: string | null) => [...select.options].some((option) => option.value === value);
