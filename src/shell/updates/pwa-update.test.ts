@@ -142,6 +142,20 @@ describe("the automatic update", () => {
   });
 });
 
+test("a server that answers the running build with its own name is told of it once a minute", async () => {
+  const { send } = await openPage({ worker: "", script: "" });
+  const answer = () => dispatchPwaEvent("tolvira:pwa-build", { buildId: RUNNING });
+  send.mockImplementation(() => {
+    if (send.mock.calls.length < 50) answer();
+    return true;
+  });
+  answer();
+  expect(send).toHaveBeenCalledOnce();
+  await pass(60_000);
+  answer();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 describe("an update that the user asks for", () => {
   test.each([
     ["nothing is known", null, "manual_no_update unknown", 0],

@@ -1,4 +1,5 @@
 /** Hears of new builds, from the worker and from the server, and moves the page to them. */
+import { createSpacing } from "../../core/async/spacing";
 import { createListenerSet } from "../../core/dom/listener-set";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { getClientMeta } from "../../core/platform/identity/client-meta";
@@ -25,6 +26,7 @@ import { UPDATE_TEXTS } from "./update-texts";
 import type { ActivityProbes } from "./user-idleness";
 
 const BOOTSTRAP_APPLY_DELAY_MS = 1200;
+const CLIENT_INFO_GAP_MS = 60_000;
 
 export interface PwaUpdateOptions extends ActivityProbes {
   store: Store;
@@ -34,6 +36,7 @@ export interface PwaUpdateOptions extends ActivityProbes {
 export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOptions) {
   let pendingBuildId = "";
   let reconciled = false;
+  const clientInfos = createSpacing(CLIENT_INFO_GAP_MS);
 
   const applyPwaUpdateNow: ApplyUpdate = (request) => applyPwaUpdate(request, { store, pendingBuildId, probes });
   const autoApply = createAutoApply(store, probes, applyPwaUpdateNow);
@@ -52,7 +55,8 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
     clearAutoApplyGuard(buildId);
     setActiveBuildId(buildId);
     if (clientVersion !== buildId) store.set({ clientVersion: buildId });
-    if (conn !== "connected" || !authed) return;
+    // The server may answer by naming this very build, which leads here again.
+    if (conn !== "connected" || !authed || !clientInfos.pass(buildId)) return;
     send({ type: "client_info", client: "web", version: buildId, ...getClientMeta() });
   }
 
