@@ -45,6 +45,14 @@ test.each<[string, (outbound: ReturnType<typeof createOutbound>) => void, number
   expect(toGateway).toHaveBeenCalledTimes(times);
 });
 
+test("a second invitation into a group can be answered, though the server was silent about the first answer", () => {
+  const { send, toGateway, noteAnswer } = setUp();
+  send(JOIN);
+  noteAnswer({ type: "group_invite", group_id: "g", from: "1" });
+  send(JOIN);
+  expect(toGateway).toHaveBeenCalledTimes(2);
+});
+
 test("a request that did not leave can be made again", () => {
   const { send, toGateway } = setUp();
   toGateway.mockReturnValue(false);

@@ -5,15 +5,14 @@ const ANSWER_SUFFIX = /_(ok|fail|result)$/;
 
 /** However often a button is clicked, its request is made once until the server has answered. */
 export function createSingleRequests() {
-  /** The type of each request that awaits its answer. */
-  const awaiting = new Map<string, string>();
+  const awaiting = new Map<string, OutgoingFrame>();
 
   function sendOnce(frame: OutgoingFrame, send: () => boolean): boolean {
     const { once } = traitsOf(frame);
     if (!once) return send();
     const request = JSON.stringify(frame, ["type", ...once]);
     const isUnderWay = awaiting.has(request) || send();
-    if (isUnderWay) awaiting.set(request, frame.type);
+    if (isUnderWay) awaiting.set(request, frame);
     return isUnderWay;
   }
 
@@ -23,7 +22,8 @@ export function createSingleRequests() {
   function noteAnswer({ type }: GatewayMessage): void {
     const answered = type.replace(ANSWER_SUFFIX, "");
     for (const [request, awaited] of awaiting) {
-      if (type === "error" || awaited === answered) awaiting.delete(request);
+      const isAskedAgain = traitsOf(awaited).askedBy === type;
+      if (type === "error" || awaited.type === answered || isAskedAgain) awaiting.delete(request);
     }
   }
 

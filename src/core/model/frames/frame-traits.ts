@@ -18,6 +18,8 @@ interface FrameTraits<Field = string> {
    * that is named after it, such as "group_create_result".
    */
   once?: readonly Field[];
+  /** The frame that asks for this one. When it comes again, a new answer is due, whatever became of the last. */
+  askedBy?: string;
   /** The server always answers with one of these or an "error". If it stays silent, the network path is dead. */
   answers?: readonly string[];
   /** A change to a message, which is repeated if the connection is lost before this answer has come. */
@@ -52,7 +54,7 @@ const FRAME_TRAITS = {
   call_end: { unsent: "kept" },
 
   authz_request: { unsent: "refused", once: ["to"] },
-  authz_response: { unsent: "refused", once: ["peer"] },
+  authz_response: { unsent: "refused", once: ["peer"], askedBy: "authz_request" },
   authz_cancel: { unsent: "refused", once: ["peer"] },
   friend_remove: { unsent: "refused" },
   mute_set: { unsent: "refused" },
@@ -89,9 +91,9 @@ const FRAME_TRAITS = {
   group_add: { unsent: "kept", once: ["group_id", "members"], answers: ["group_add_result"] },
   group_remove: { unsent: "refused", once: ["group_id", "members"], answers: ["group_remove_result"] },
   group_post_set: { unsent: "refused" },
-  group_invite_response: { unsent: "refused", once: ["group_id"] },
+  group_invite_response: { unsent: "refused", once: ["group_id"], askedBy: "group_invite" },
   group_join_request: { unsent: "refused", once: ["group_id"] },
-  group_join_response: { unsent: "refused", once: ["group_id", "peer"] },
+  group_join_response: { unsent: "refused", once: ["group_id", "peer"], askedBy: "group_join_request" },
   group_leave: { unsent: "refused" },
   group_disband: { unsent: "refused" },
 
@@ -103,7 +105,7 @@ const FRAME_TRAITS = {
   board_add: { unsent: "kept", once: ["board_id", "members"], answers: ["board_add_result"] },
   board_invite: { unsent: "kept", once: ["board_id", "members"] },
   board_remove: { unsent: "refused", once: ["board_id", "members"], answers: ["board_remove_result"] },
-  board_invite_response: { unsent: "refused", once: ["board_id"] },
+  board_invite_response: { unsent: "refused", once: ["board_id"], askedBy: "board_invite" },
   board_join: { unsent: "refused", once: ["board_id"] },
   board_leave: { unsent: "refused" },
   board_disband: { unsent: "refused" },
