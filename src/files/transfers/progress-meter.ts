@@ -13,7 +13,8 @@ export const NO_PROGRESS: Readonly<ProgressMeter> = { lastProgress: 0, lastProgr
 export function advanceProgress(meter: ProgressMeter, movedBytes: number, size: number): boolean {
   const progress = size > 0 ? Math.min(100, Math.round((movedBytes * 100) / size)) : 0;
   const now = Date.now();
-  if (progress === meter.lastProgress || now - meter.lastProgressAt < MIN_REPORT_INTERVAL_MS) return false;
+  const isTooSoon = now - meter.lastProgressAt < MIN_REPORT_INTERVAL_MS && progress < 100;
+  if (progress === meter.lastProgress || isTooSoon) return false;
   meter.lastProgress = progress;
   meter.lastProgressAt = now;
   return true;

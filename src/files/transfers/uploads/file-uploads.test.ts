@@ -136,8 +136,8 @@ describe("offers", () => {
     expect(uploads.isUploadActive("f")).toBe(true);
 
     await settle();
-    expect(types()).toEqual(["offer", "chunk", "upload_complete", "get", "offer"]);
-    expect(sent[4]).not.toHaveProperty("mime");
+    expect(types()).toEqual(["offer", "chunk", "upload_complete", "offer"]);
+    expect(sent[3]).not.toHaveProperty("mime");
     uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
     uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
     expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
@@ -222,6 +222,18 @@ describe("over the socket", () => {
     store.set(ONLINE);
     await settle();
     expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
+  });
+
+  test("the server is asked for the file only if the connection is lost behind the last byte", async () => {
+    const { answers, store, uploads, answer, transfer, types } = setUp();
+    answers.push({ type: "file_download_begin" });
+    uploads.sendFile(fileOf(3), PEER);
+    answer();
+    await vi.advanceTimersByTimeAsync(500);
+    store.set(OUTAGE);
+    store.set(ONLINE);
+    await settle();
+    expect([transfer()?.status, types()]).toEqual(["uploaded", ["offer", "chunk", "upload_complete", "get"]]);
   });
 });
 
@@ -328,6 +340,8 @@ describe("the completion", () => {
   test.each<[string, (object | null)[], string[], string | undefined]>([
     ["is said once to a server that is busy with the file", [NOT_FOUND, NOT_FOUND], ["get", "get", "get"], undefined],
     ["is asked about again when no answer comes", [null], ["get", "get"], undefined],
+    ["is believed of a server that never answers", [null, null], ["get", "get"], undefined],
+    ["is proven by a server that sends the file back", [{ type: "file_download_begin" }], ["get"], undefined],
     ["is asked about for as long as the server is busy", Array(9).fill(BUSY), Array(10).fill("get"), undefined],
     ["that brings out a hole fails the upload", [{ reason: "size_mismatch" }], ["get"], "size_mismatch"],
     ["of a file that never appears fails the upload", Array(9).fill(NOT_FOUND), Array(7).fill("get"), "upload_failed"],

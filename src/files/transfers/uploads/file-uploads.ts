@@ -184,7 +184,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   function handleMessage(frame: GatewayMessage): boolean {
     if (frame.type === "file_error") return takeError(frame);
-    if (frame.type === "file_url") return transports.takeAnswer(asText(frame.file_id), "stored");
+    if (frame.type === "file_url" || frame.type === "file_download_begin")
+      return transports.takeAnswer(asText(frame.file_id), "stored");
     if (frame.type === "file_offer_result") takeOfferResult(frame);
     else if (frame.type === "file_accept_notice") notePeer(frame, "Получатель принял файл", withAcceptance);
     else if (frame.type === "file_received") notePeer(frame, "Файл получен", withReceipt);

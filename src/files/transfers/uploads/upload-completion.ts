@@ -4,7 +4,11 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { waitForConnection } from "../http/connection-wait";
 import { retryDelayMs, retryPolicyFor } from "../retry-policy";
+import { hasLeftSocket, type SocketLink } from "./socket-upload";
 import type { AcceptedUploadJob } from "./upload-job";
+
+/** Unanswered questions after which an upload counts as arrived. A dead connection is noticed before the second. */
+const MAX_SILENCES = 2;
 
 /**
  * "lost" when the connection ended before the server had answered, and "silence" when only the time did. "busy" when the
@@ -20,8 +24,8 @@ export interface UploadCompletionOptions {
 
 /**
  * Tells the server that an upload is complete, and finds out whether it has the whole file. The server does not answer
- * the completion. So the client asks for the file right after it, and a file address in reply proves that the upload
- * arrived.
+ * the completion. So the client asks for the file right after it, and the upload has arrived if the server replies with
+ * the file's address, or begins to send it.
  */
 export function createUploadCompletion({ store, send, deviceCaps }: UploadCompletionOptions) {
   const policy = retryPolicyFor("file_not_found", deviceCaps);
@@ -55,19 +59,27 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
   const wasReceived = (fileId: string) =>
     store.get().fileTransfers.some(({ id, receivedBy }) => id === fileId && receivedBy?.length);
 
-  /** Answers whether the server has the whole file. */
-  async function complete(job: AcceptedUploadJob): Promise<boolean> {
+  /** Answers whether the server has the whole file. `link` is given if the file went through the socket. */
+  async function complete(job: AcceptedUploadJob, link?: SocketLink): Promise<boolean> {
     const { fileId } = job;
-    let isDue = true;
-    let mayBeLost = false;
+    const sayComplete = () => send({ type: "file_upload_complete", file_id: fileId });
+    // A server without HTTP would answer the question by sending the whole file back. So it is asked only if the
+    // connection has broken.
+    if (link && sayComplete() && (await hasLeftSocket(job, link))) return true;
+
+    let isDue = !link;
+    let mayBeLost = !isDue;
     let attempts = 0;
+    let silences = 0;
     while (attempts <= policy.maxRetries) {
       await waitForConnection(store);
       if (job.aborted) return false;
-      const hasLeft: boolean = !isDue || send({ type: "file_upload_complete", file_id: fileId });
+      const hasLeft: boolean = !isDue || sayComplete();
       const answer: Answer = hasLeft ? await ask(fileId) : "lost";
       // A receiver who has the file proves as much as the server does.
       if (answer === "stored" || wasReceived(fileId)) return true;
+      // HTTP has confirmed every byte, so a server that leaves the question unanswered has the file too.
+      if (answer === "silence" && ++silences === MAX_SILENCES && !link) return true;
       // The server refuses a second completion of a file that it has. So the completion is repeated only if it may
       // have been lost with a connection; otherwise the server is still busy with the file.
       isDue = answer === "not_found" && mayBeLost;

@@ -61,24 +61,23 @@ export function createUploadTransports(options: UploadTransportOptions) {
     report(job, { status: "error", error: reason }, `Ошибка загрузки: ${job.name} (${reason})`);
   }
 
-  /** Answers whether the file has arrived. */
-  async function finish(job: AcceptedUploadJob): Promise<boolean> {
-    const hasArrived = await completion.complete(job);
+  function reportEnd(job: AcceptedUploadJob, hasArrived: boolean): void {
     if (hasArrived) report(job, { status: "uploaded", progress: 100 }, `Файл загружен: ${job.name}`);
     else reportFailed(job);
-    return hasArrived;
   }
 
+  /** Answers whether the file has arrived. */
   async function uploadViaGateway(job: AcceptedUploadJob): Promise<boolean> {
     let unbroken = store.get().authed;
     const stopWatching = store.subscribe(() => {
       unbroken &&= store.get().authed;
     });
     const link = { send, getBufferedAmount, isUnbroken: () => unbroken };
-    const sent = await sendSocketChunks(job, link, () => reportProgress(job)).finally(stopWatching);
-    if (sent) return finish(job);
-    reportFailed(job);
-    return false;
+    const isSent = await sendSocketChunks(job, link, () => reportProgress(job));
+    const hasArrived = isSent && (await completion.complete(job, link));
+    stopWatching();
+    reportEnd(job, hasArrived);
+    return hasArrived;
   }
 
   async function uploadViaHttp(job: AcceptedUploadJob, uploadUrl: string): Promise<void> {
@@ -87,7 +86,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
       waitForConnection: () => waitForConnection(store),
     });
     if (!failure) {
-      await finish(job);
+      reportEnd(job, await completion.complete(job));
       return;
     }
     const { reason, httpStatus } = failure;
