@@ -7,7 +7,7 @@ import { buildSettings } from "./scripts/vite/settings.ts";
 import { bootWatchdog } from "./scripts/vite/watchdog.ts";
 
 /** The oldest browsers that the build serves; the README names them for the users. */
-const OLDEST_BROWSERS = ["safari16.2", "firefox115", "chrome111"];
+const OLDEST_BROWSERS = ["safari16.2", "firefox121", "chrome111"];
 
 export default defineConfig({
   base: "./",

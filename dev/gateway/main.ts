@@ -25,7 +25,8 @@ if (isFirstStart) {
   gateway.save();
 }
 
-console.log(`\nTolvira is running at http://127.0.0.1:${port}\n\nDemo accounts:`);
+const siteUrl = process.env.DEV_SERVER_URL ?? `http://127.0.0.1:${port}`;
+console.log(`\nTolvira is running at ${siteUrl}\n\nDemo accounts:`);
 for (const { id, handle, name } of Object.values(DEMO_PEOPLE)) console.log(`  ${id}  ${handle.padEnd(8)} ${name}`);
 console.log(`\nTheir password is ${process.env.DEMO_PASSWORD ? "the value of DEMO_PASSWORD" : `"${demoPassword}"`}.`);
 if (!isFirstStart) console.log("If that setting has changed since the first start, the old password still holds.");

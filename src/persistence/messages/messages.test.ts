@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import type { ChatMessage } from "../../core/model/message";
 import { signedInState } from "../../testing/app-store";
-import { BASE_TS, incoming, outgoing, PEER_KEY, unsent } from "../../testing/messages";
+import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import {
   findListOverlapIndex,
   mergeConversations,
@@ -22,7 +23,15 @@ test("a line with every field survives storage unchanged", () => {
     description: "d",
     rules: null,
   } as const;
-  const line = outgoing(5, {
+  const line: Required<ChatMessage> = {
+    kind: "out",
+    id: 5,
+    ts: BASE_TS,
+    from: SELF_ID,
+    to: PEER_ID,
+    room: "g",
+    text: " t ",
+    status: "sent",
     localId: "a",
     edited: true,
     edited_ts: 9,
@@ -32,7 +41,7 @@ test("a line with every field survives storage unchanged", () => {
     reply: { id: null },
     forward: { id: 2, from: "5", text: " x ", attachment: file, via_bot: "b", post_author: "p", hidden_profile: true },
     reactions: { counts: { "👍": 2 }, mine: "👍" },
-  });
+  };
   expect(normalizeStoredMessage(JSON.parse(JSON.stringify(line)))).toStrictEqual(line);
 });
 
