@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
-import { openChat } from "../support/chat";
+import { openChat, openChatToWrite } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
@@ -85,6 +85,32 @@ test("the other sessions are ended from the sessions page", async ({ anna, gatew
   await expect(page.locator(".page")).toContainText("Другие устройства отключены: 1.");
   await expect(button(page, "Выйти на других устройствах")).toBeDisabled();
   expect(gateway.received("sessions_logout_others")).toHaveLength(1);
+});
+
+test("in an outage Info says so, and what needs the server cannot be pressed", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna, standInMeetingService().device);
+  const call = page.getByRole("button", { name: "Аудиозвонок" });
+  await openChatToWrite(page, boris);
+  await expect(call).toBeEnabled();
+  await openPage(page, "F2", "Профиль");
+  await button(page, "Открыть сессии").click();
+  await expect(button(page, "Обновить список")).toBeEnabled();
+
+  gateway.goDown();
+  await expect(button(page, "Обновить список")).toBeDisabled();
+  await button(page, "К профилю").click();
+  await expect(button(page, "Открыть сессии")).toBeDisabled();
+  await openPage(page, "F5", "Создать чат");
+  await expect(button(page, "Создать")).toBeDisabled();
+  await openPage(page, "F1", "Info");
+  await expect(page.locator(".info-meta")).toContainText("нет связи");
+  await page.keyboard.press("Escape");
+  await expect(call).toBeDisabled();
 });
 
 test("a group is created from its form, which incoming frames leave alone", async ({

@@ -10,6 +10,7 @@ import type { PageHandle } from "../core/layout/page-handle";
 import type { RoomDraft } from "../core/model/app-actions";
 import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
+import { canAskServer } from "../core/model/state/account/online";
 import { roomInfoMax } from "../core/model/state/account/rooms";
 import { buildControl, buildTextInput } from "./cards";
 
@@ -99,7 +100,7 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   function update(state: AppState): void {
     setText(warning, state[warningKey]);
     setHidden(warning, !state[warningKey]);
-    setDisabled(createButton, !state.authed);
+    setDisabled(createButton, !canAskServer(state));
   }
 
   root.addEventListener("input", () => markUnsavedForm(root, true));

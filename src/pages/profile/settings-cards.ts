@@ -2,6 +2,7 @@ import { type Attributes, buildBlock, buildElement } from "../../core/dom/build-
 import { buildButton } from "../../core/dom/button";
 import { setAttribute, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AppState, Theme } from "../../core/model/app-state";
+import { canAskServer } from "../../core/model/state/account/online";
 import { idListSignature } from "../../core/model/state/signatures";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import { createChangeDetector } from "../../core/same-inputs";
@@ -111,7 +112,7 @@ export function createSessionsCard({ onOpenSessionsPage }: ProfilePageOptions): 
   function update(state: AppState): void {
     setText(status, state.sessionDevicesStatus || SESSIONS_IDLE_STATUS);
     setText(summary, describeSessions(state).summary);
-    setDisabled(openButton, !state.authed);
+    setDisabled(openButton, !canAskServer(state));
   }
 
   return { root: buildCard("Сессии", [status, summary, buildBlock("profile-actions", openButton)]), update };

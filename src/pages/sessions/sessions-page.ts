@@ -5,6 +5,7 @@ import { buildPage, focusUnlessNarrow } from "../../core/layout/page-frame";
 import type { PageHandle } from "../../core/layout/page-handle";
 import type { AppState } from "../../core/model/app-state";
 import type { SessionDevice } from "../../core/model/directory";
+import { canAskServer } from "../../core/model/state/account/online";
 import { createChangeDetector } from "../../core/same-inputs";
 import { buildCard } from "../cards";
 import { sessionCardTitle, sessionChipText, sessionMetaLines, THIS_DEVICE } from "./session-labels";
@@ -58,7 +59,7 @@ export function createSessionsPage({ onBackToProfile, onRefresh, onLogoutOthers 
   function update(state: AppState): void {
     const { sessionDevices, sessionDevicesStatus } = state;
     const others = sessionDevices.filter(({ current }) => !current);
-    const isOnline = state.authed;
+    const isOnline = canAskServer(state);
     setText(status, sessionDevicesStatus || IDLE_STATUS);
     setDisabled(refreshButton, !isOnline);
     setDisabled(logoutButton, !isOnline || !others.length);

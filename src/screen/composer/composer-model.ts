@@ -18,7 +18,8 @@ function boardNotOwned(state: AppState, target: ChatTarget): boolean {
 }
 
 function writeBlockReason(state: AppState, target: ChatTarget): string | null {
-  if (state.conn !== "connected") return NO_CONNECTION;
+  // What a user writes during an outage waits for its end.
+  if (!state.authed && state.conn !== "connected") return NO_CONNECTION;
   if (groupWriteBanned(state, target)) return POSTING_BANNED;
   return boardNotOwned(state, target) ? "На доске пишет только владелец" : null;
 }

@@ -31,7 +31,7 @@ test.each([
 });
 
 test.each<[string, Partial<AppState>]>([
-  ["Нет соединения", { conn: "connecting", selfId: null }],
+  ["Нет соединения", { conn: "connecting", authed: false, selfId: null }],
   ["На доске пишет только владелец", { ...onBoard, boards: [room] }],
   [
     "Вам запрещено писать в чате",

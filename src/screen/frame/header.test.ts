@@ -3,7 +3,7 @@ import { buildElement } from "../../core/dom/build-element";
 import { createAppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import { withoutInterruption } from "../../core/model/state/account/online";
-import { signedInState } from "../../testing/app-store";
+import { OUTAGE, signedInState } from "../../testing/app-store";
 import { renderFooterNav } from "./footer-nav";
 import { renderHeader } from "./header";
 
@@ -38,6 +38,16 @@ test.each<[string, Partial<AppState>, string[]]>([
   draw(state);
   expect(texts(".hdr-title")).toEqual([title]);
   expect(all(".hdr [data-action]").map(({ dataset }) => dataset.action)).toEqual(actions);
+});
+
+test.each([
+  ["closed in an outage", OUTAGE, []],
+  ["left open at a return", { ...OUTAGE, isOutage: false }, CALLS],
+])("the call buttons are %s", (_, state, open) => {
+  vi.stubEnv("MEET_URL", "https://meet.test");
+  const { draw, all } = mount();
+  draw(state);
+  expect(all("[data-action^=call-start]:not(:disabled)").map(({ dataset }) => dataset.action)).toEqual(open);
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { AppState } from "../../core/model/app-state";
 import type { Toast } from "../../core/model/dialogs/toast";
-import type { DrawnState } from "../../core/model/state/account/online";
+import { canAskServer, type DrawnState } from "../../core/model/state/account/online";
 import { isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { getMeetBaseUrl } from "../../core/platform/network/endpoints";
 import { parseBuildId } from "../../core/platform/updates/build-id";
@@ -100,7 +100,7 @@ function createRightSide(host: HTMLElement): DrawHeaderSide {
     }
 
     const shownCalls = showCallActions ? calls : [];
-    const canStartCall = state.authed && state.modal?.kind !== "call" && hasMeetings;
+    const canStartCall = canAskServer(state) && state.modal?.kind !== "call" && hasMeetings;
     for (const button of shownCalls) setDisabled(button, !canStartCall);
     setChildren(actions, [showAuthButton && signIn, ...shownCalls, showChatMenu && chatMenu]);
     setChildren(host, [status, toastActions(state.toast), actions.hasChildNodes() && actions]);

@@ -11,7 +11,7 @@ export function isReturning({ authed, selfId, authMode }: AppState): boolean {
  * moments, and what they ask for waits until then.
  */
 export function canAskServer(state: AppState): boolean {
-  return state.authed || (isReturning(state) && !state.isOutage);
+  return !state.isOutage && (state.authed || isReturning(state));
 }
 
 /** What the regions of the screen are drawn from: whoever had signed in still is. */
@@ -23,7 +23,7 @@ function isUninterrupted(state: AppState): state is DrawnState {
 
 /** Users who lost the connection come back to the screen as they left it, so it is drawn as if nothing had happened. */
 export function withoutInterruption(state: AppState): DrawnState {
-  return isUninterrupted(state) ? state : { ...state, authed: true, conn: "connected" };
+  return isUninterrupted(state) ? state : { ...state, authed: true };
 }
 
 /** Only for such a chat can a message wait until the other side comes online. */
