@@ -6,6 +6,7 @@ import { formatHandle, getSenderLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { findFriend } from "../../core/model/state/account/contacts";
 import { createChangeDetector } from "../../core/same-inputs";
+import { getStoredAvatar } from "../../persistence/avatars/avatar-store";
 import type { Section } from "../cards";
 import { buildRowTexts, createListCard } from "./list-card";
 import type { RoomPageOptions } from "./room-options";
@@ -15,7 +16,12 @@ const ROW_BUTTON = "btn btn-small";
 
 function resolveMemberLabel(state: AppState, id: string) {
   const known = state.profiles[id] ?? findFriend(state, id);
-  return { id, label: getSenderLabel(state, id), secondLine: formatHandle(known?.handle) || `ID: ${id}` };
+  return {
+    id,
+    label: getSenderLabel(state, id),
+    secondLine: formatHandle(known?.handle) || `ID: ${id}`,
+    picture: getStoredAvatar("dm", id),
+  };
 }
 
 type Person = ReturnType<typeof resolveMemberLabel>;
@@ -84,7 +90,7 @@ export function createMembersCard(options: RoomPageOptions): Section<RoomView> {
     // The roster changes with every presence frame, and a row must outlive that to finish a click.
     const drawRow = (id: string) => {
       const member = describeMember(view, id);
-      return rows.get(id, [view.id, avatarsRev, ...Object.values(member)], () => buildMemberRow(view, member, options));
+      return rows.get(id, [view.id, ...Object.values(member)], () => buildMemberRow(view, member, options));
     };
     show(listMemberIds(view).map(drawRow));
     rows.sweep();
@@ -108,7 +114,7 @@ export function createJoinRequestsCard({ onGroupJoinAccept, onGroupJoinDecline }
     const decides = kind === "group" && isOwner;
     const requests = decides ? state.pendingGroupJoinRequests.filter(({ groupId }) => groupId === id) : [];
     const drawRow = (person: Person) =>
-      rows.get(person.id, [id, state.avatarsRev, ...Object.values(person)], () => buildRequestRow(id, person));
+      rows.get(person.id, [id, ...Object.values(person)], () => buildRequestRow(id, person));
     setHidden(root, !decides);
     show(requests.map(({ from }) => drawRow(resolveMemberLabel(state, from))));
     rows.sweep();

@@ -2,9 +2,11 @@ import { expect, test, vi } from "vitest";
 import { hasUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
+import { storeAvatar } from "../../persistence/avatars/avatar-store";
 import { fileTransfer } from "../../testing/file-transfers";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { showPage } from "../../testing/page-view";
+import { pngUrl } from "../../testing/pictures";
 import { room } from "../../testing/rooms";
 import type { RoomPageOptions } from "./room-options";
 import { createRoomPage } from "./room-page";
@@ -92,14 +94,16 @@ test("nothing can be written over the texts of a room before they have come", ()
   expect(areReadOnly()).toEqual([false, false]);
 });
 
-test("a row stays the same element while the roster changes around it", () => {
+test("a row stays the same element while the roster and other people's pictures change around it", () => {
   const request = { kind: "group_join_request", groupId: "r", from: "999", name: null, handle: null } as const;
-  const { store, button, calls } = open({
+  const { store, button, texts, calls } = open({
     groups: [room("r", { members: [PEER_ID] })],
     pendingGroupJoinRequests: [request],
   });
   const pressed = [button("Принять"), button("Запретить писать")];
-  store.set({ friends: [{ id: PEER_ID, online: true, unread: 1, last_seen_at: null }] });
+  storeAvatar("dm", SELF_ID, pngUrl());
+  store.set({ avatarsRev: 1, friends: [{ id: PEER_ID, online: true, unread: 1, last_seen_at: null }] });
+  expect(texts(".member-row:has(.avatar-img) .member-sub")).toEqual([`ID: ${SELF_ID}`]);
 
   for (const control of pressed) if (control.isConnected) control.click();
   expect(calls).toEqual([
