@@ -5,6 +5,7 @@ import type { ChatKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { forgetAvatarRequest } from "./avatar-requests";
 import { removeStoredAvatar, storeAvatar } from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";
 
@@ -69,6 +70,8 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
 
   function removeAvatar(kind: ChatKind, id: string): void {
     removeStoredAvatar(kind, id);
+    // The server's own picture of the contact takes the place of the removed one.
+    forgetAvatarRequest(id);
     bumpAvatars(`Аватар удалён: ${id}`);
   }
 

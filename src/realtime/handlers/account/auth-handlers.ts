@@ -9,6 +9,7 @@ import { loadRememberedUserId, saveRememberedUserId } from "../../../core/platfo
 import { blockSessionResume, clearSessionResumeBlock } from "../../../core/platform/identity/resume-block";
 import { dropSessionToken, getSessionToken, setSessionToken } from "../../../core/platform/identity/session-token";
 import { asText } from "../../../core/readers";
+import { forgetUnansweredAvatarRequests } from "../../../persistence/avatars/avatar-requests";
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
 import { joinReadMarks, loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { CONNECTION_TEXTS, withConnectionNews } from "../../connection/connection-state";
@@ -94,6 +95,7 @@ function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppS
   if (selfId) saveRememberedUserId(selfId);
   setSessionToken(session || getSessionToken());
   clearSessionResumeBlock();
+  forgetUnansweredAvatarRequests();
 
   // Every reconnect ends here, so it must not close a running call or a half-filled dialog.
   const resumed = formerId !== null && formerId === selfId;

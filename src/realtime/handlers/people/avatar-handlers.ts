@@ -2,6 +2,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { asFlag, asText } from "../../../core/readers";
+import { endAvatarRequest } from "../../../persistence/avatars/avatar-requests";
 import {
   isStorableAvatarData,
   removeStoredAvatar,
@@ -18,6 +19,7 @@ export const avatarHandlers = {
     if (!id) return;
     const mime = asText(frame.mime);
     const revision = readRevision(frame.rev);
+    endAvatarRequest(id, revision);
     const image = `data:${mime};base64,${asText(frame.data)}`;
     if (isStorableAvatarData(image)) storeFetchedAvatar(id, image);
     else removeStoredAvatar("dm", id);

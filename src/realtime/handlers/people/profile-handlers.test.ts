@@ -67,6 +67,23 @@ test.each([
   expect([getStoredAvatar("dm", PEER_ID), getAvatarRev("dm", PEER_ID)]).toEqual([image, 4]);
 });
 
+test("a picture that cannot be kept is fetched once, and one that does not come once a connection", () => {
+  const { receive, sent } = signedIn();
+  const friends = ["unfit", "silent"].map((id) => ({ id, avatar_rev: 4, avatar_mime: "image/png" }));
+  const fetched = () => sent.splice(0).flatMap((frame) => (frame.type === "avatar_get" ? frame.id : []));
+  const listTwice = () => {
+    for (let time = 0; time < 2; time++) receive({ type: "roster", friends });
+    return fetched();
+  };
+  expect(listTwice()).toEqual(["unfit", "silent"]);
+  receive({ type: "avatar", id: "unfit", mime: "image/svg+xml", data: btoa("<svg/>") });
+  expect(listTwice()).toEqual([]);
+  receive({ type: "auth_ok", id: SELF_ID });
+  expect(listTwice()).toEqual(["silent"]);
+  receive({ type: "profile_updated", ...friends[0], avatar_rev: 5 });
+  expect(fetched()).toEqual(["unfit"]);
+});
+
 test("names of strangers, people's and rooms', are read only in part", () => {
   const { store, receive } = signedIn();
   const endless = "aא".repeat(9000);

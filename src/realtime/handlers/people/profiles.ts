@@ -2,6 +2,7 @@ import type { AppState } from "../../../core/model/app-state";
 import type { UserProfile } from "../../../core/model/directory";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { asPositiveInteger, asText, type UnknownRecord } from "../../../core/readers";
+import { startAvatarRequest } from "../../../persistence/avatars/avatar-requests";
 import {
   getAvatarRev,
   getStoredAvatar,
@@ -47,7 +48,7 @@ export function reconcileStoredAvatar(id: string, { avatar_rev, avatar_mime }: A
   const hasImage = getStoredAvatar("dm", id) !== null;
   const isSameRevision = getAvatarRev("dm", id) === avatar_rev;
   if (avatar_mime) {
-    if (!hasImage || !isSameRevision) send({ type: "avatar_get", id });
+    if ((!hasImage || !isSameRevision) && startAvatarRequest(id, avatar_rev)) send({ type: "avatar_get", id });
     return false;
   }
   // An image under the current revision is one that the user chose for this contact; it exists nowhere else.
