@@ -13,6 +13,8 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   let wasOnline = false;
   /** Calls that the user has left, until the server says that they are over. */
   const leftCalls = new Set<string>();
+  /** The news of a call's end can overtake the frame that announces the call. */
+  let lastEndedId: string | null = null;
   /** A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. */
   let meeting: { callId: string; tab: Window } | null = null;
   const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
@@ -62,13 +64,16 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   }
 
   function onCallEnded(callId: string): void {
+    lastEndedId = callId;
     leftCalls.delete(callId);
     if (callId === meeting?.callId) forgetMeetingTab();
   }
 
   store.subscribe(update);
 
-  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded };
+  const hasEnded = (callId: string): boolean => callId === lastEndedId;
+
+  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded, hasEnded };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

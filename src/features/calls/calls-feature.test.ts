@@ -231,6 +231,20 @@ describe("the connection of a hidden tab", () => {
   });
 });
 
+test("a call that ended before it was announced does not ring, neither at its caller nor at the other side", async () => {
+  const calls = setUp();
+  const answer = await calls.place();
+  calls.report("ended");
+  answer();
+  expect([calls.phase(), calls.status()]).toEqual([null, "Звонок завершен"]);
+
+  calls.report("ended", { call_id: "c2" });
+  calls.invite({ call_id: "c2" });
+  expect([calls.phase(), calls.signals()]).toEqual([null, ["call_invite_ack c2"]]);
+  calls.invite({ call_id: "c3" });
+  expect(calls.phase()).toBe("ringing");
+});
+
 test("a call that was left just before the connection broke is left again after it", async () => {
   const calls = setUp();
   for (const call_id of ["c1", "c2"]) {

@@ -38,7 +38,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     const from = asText(frame.from);
     if (!callId || !roomName || !from) return;
     signal("call_invite_ack", callId);
-    if (accepted?.callId === callId) return;
+    if (accepted?.callId === callId || line.hasEnded(callId)) return;
 
     const shown = context.shownCall();
     const title = formatIncomingCallTitle(store.get(), from, mode, room);

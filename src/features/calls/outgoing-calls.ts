@@ -113,6 +113,7 @@ export function createOutgoingCalls(context: CallContext, line: CallLine) {
 
     settleCreation();
     if (!ok) failCreation(callErrorText(asText(frame.reason), asPositiveInteger(frame.limit)));
+    else if (line.hasEnded(details.callId)) closeCreatingDialog();
     else if (details.callId && details.roomName) ring(details);
   }
 
