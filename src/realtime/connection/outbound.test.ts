@@ -14,13 +14,13 @@ function setUp(state: Partial<AppState> = {}) {
   return { store, toGateway, ...createOutbound(store, toGateway) };
 }
 
-const REGISTER: OutgoingFrame = { type: "register", password: "1" };
+const CREATE: OutgoingFrame = { type: "board_create", name: "1" };
 const JOIN: OutgoingFrame = { type: "group_invite_response", group_id: "g", accept: true };
 const answer = (accept: boolean): OutgoingFrame => ({ type: "authz_response", peer: "1", accept });
 const invite = (...members: string[]): OutgoingFrame => ({ type: "group_add", group_id: "g", members });
 
 test.each<[string, OutgoingFrame, OutgoingFrame, number]>([
-  ["a creation, even with another password,", REGISTER, { type: "register", password: "2" }, 1],
+  ["a creation, even with another name,", CREATE, { type: "board_create", name: "2" }, 1],
   ["the same invitation", invite("1"), invite("1"), 1],
   ["another invitation", invite("1"), invite("2"), 2],
   ["an answer to a request", answer(true), answer(false), 1],
@@ -33,15 +33,15 @@ test.each<[string, OutgoingFrame, OutgoingFrame, number]>([
 });
 
 test.each<[string, (outbound: ReturnType<typeof createOutbound>) => void, number]>([
-  ["its answer", ({ noteAnswer }) => noteAnswer({ type: "register_fail" }), 2],
+  ["its answer", ({ noteAnswer }) => noteAnswer({ type: "board_create_result" }), 2],
   ["an error", ({ noteAnswer }) => noteAnswer({ type: "error" }), 2],
   ["a disconnect", ({ onSessionLost }) => onSessionLost(), 2],
-  ["another answer", ({ noteAnswer }) => noteAnswer({ type: "auth_fail" }), 1],
+  ["another answer", ({ noteAnswer }) => noteAnswer({ type: "group_create_result" }), 1],
 ])("after %s the form is sent %j", (_, event, times) => {
   const { toGateway, ...outbound } = setUp();
-  outbound.send(REGISTER);
+  outbound.send(CREATE);
   event(outbound);
-  outbound.send(REGISTER);
+  outbound.send(CREATE);
   expect(toGateway).toHaveBeenCalledTimes(times);
 });
 
@@ -56,7 +56,7 @@ test("a second invitation into a group can be answered, though the server was si
 test("a request that did not leave can be made again", () => {
   const { send, toGateway } = setUp();
   toGateway.mockReturnValue(false);
-  expect([send(REGISTER), send(REGISTER)]).toEqual([false, false]);
+  expect([send(CREATE), send(CREATE)]).toEqual([false, false]);
   expect(toGateway).toHaveBeenCalledTimes(2);
 });
 

@@ -1,7 +1,7 @@
 import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
 
-const ANSWER_SUFFIX = /_(ok|fail|result)$/;
+const ANSWER_SUFFIX = /_result$/;
 
 /** However often a button is clicked, its request is made once until the server has answered. */
 export function createSingleRequests() {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
+import { MINUTE_MS } from "../../core/units";
 import { signedIn } from "../../testing/signed-in";
 import { createAuthFeature } from "./auth-feature";
 
@@ -44,6 +45,52 @@ test("a session whose user logs out while it is being resumed is ended, and the 
   expect(sent).toHaveLength(2);
   expect(announceLogout.mock.calls).toEqual([["1"]]);
 });
+
+const TOO_MANY = { type: "auth_fail", reason: "rate_limited" };
+
+test.each([
+  [TOO_MANY, "", 11],
+  [TOO_MANY, "typed", 1],
+  [{ type: "error", message: "busy" }, "", 11],
+  [{ type: "auth_fail", reason: "no_such_user" }, "", 1],
+])(
+  "a session refused with %j gives way to the form, and with '%s' in it is offered %i times",
+  (refusal, typed, offers) => {
+    vi.useFakeTimers();
+    setSessionToken(TOKEN);
+    document.body.replaceChildren(buildElement("input", { id: "auth-pw", value: typed }));
+    const { auth, sent, store, receive } = connected({ authMode: "auto", authRememberedId: "1" });
+    auth.maybeAutoAuthOnConnected();
+    for (let minute = 0; minute < 15; minute++) {
+      if (!auth.handleSignInAnswer(refusal)) receive(refusal);
+      vi.advanceTimersByTime(MINUTE_MS + 3000);
+      expect(store.get().authMode).toBe("login");
+    }
+    expect(sent).toEqual(Array(offers).fill({ type: "auth", session: TOKEN }));
+  },
+);
+
+test.each([
+  ["auth_fail", 2, true],
+  ["auth_ok", 1, false],
+])(
+  "a password corrected before the answer to the first waits for it: after %s the server has been asked %i times",
+  (type, requests, isUnseen) => {
+    const fields = { id: "@anna", pw: "wrong" };
+    const inputs = Object.entries(fields).map(([name, value]) => buildElement("input", { id: `auth-${name}`, value }));
+    document.body.replaceChildren(...inputs);
+    const { auth, sent } = connected();
+    auth.authLoginFromDom();
+    auth.authLoginFromDom();
+    inputs[1]?.setAttribute("value", "right");
+    auth.authLoginFromDom();
+    expect(sent).toHaveLength(1);
+
+    expect(auth.handleSignInAnswer({ type })).toBe(isUnseen);
+    expect(sent.map((frame) => "password" in frame && frame.password)).toEqual(["wrong", "right"].slice(0, requests));
+    expect(auth.handleSignInAnswer({ type: "auth_fail" })).toBe(false);
+  },
+);
 
 test.each<[string, Partial<AppState>, number]>([
   ["has none", {}, 1],

@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
-import type { GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
-import { signInModeFor, withAuthModal } from "../../core/model/state/dialogs";
+import type { FrameOf, GatewayMessage, Send } from "../../core/model/frames/gateway-message";
+import { withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
 import {
   canUnlockSessionWithTouchId,
@@ -11,12 +11,21 @@ import {
 } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { asText } from "../../core/readers";
+import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
+import { MINUTE_MS } from "../../core/units";
 import { withConnectionNews } from "../connection/connection-state";
+import { withSignInForm } from "./signed-out-state";
 
 const LEADER_GRACE_MS = 3000;
+const ERROR_GRACE_MS = 3000;
+/** How often a session that the server did not want to hear of is offered again, at most. */
+const MAX_REPEATS = 10;
 
-const ANSWERS = new Set(["auth_ok", "auth_fail"]);
+const ACCEPTED = new Set(["auth_ok", "register_ok"]);
+const REFUSED = new Set(["auth_fail", "register_fail", "error"]);
+
+type SignInFrame = FrameOf<"auth" | "register">;
 
 interface AuthOptions {
   store: Store;
@@ -25,16 +34,33 @@ interface AuthOptions {
 }
 
 export function createAuthFeature({ store, send, announceLogout }: AuthOptions) {
-  /**
-   * Whether the stored session has been offered to the server, which happens once per connection. "abandoned" means
-   * that the user has logged out before the server's answer.
-   */
-  let offer: "none" | "asked" | "abandoned" | "answered" = "none";
+  /** Whether any tab has offered its session to the server, which happens once per connection. */
+  let isOffered = false;
+  /** The user has logged out before the server's answer to the offered session. */
+  let isAbandoned = false;
+  /** The sign-in that the server has not answered yet, and the one that the user has asked for since. */
+  let asked: SignInFrame | null = null;
+  let corrected: SignInFrame | null = null;
+  let repeats = 0;
   const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
+  const errorGrace = createDebouncer(onSessionError, ERROR_GRACE_MS);
+  const nextOffer = createDebouncer(offerAgain, MINUTE_MS);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
 
+  const isSessionAsked = (): boolean => asked !== null && "session" in asked;
+
+  function forgetRequests(): void {
+    asked = null;
+    corrected = null;
+    errorGrace.cancel();
+    nextOffer.cancel();
+  }
+
   function onDisconnected(): void {
-    offer = "none";
+    forgetRequests();
+    isOffered = false;
+    isAbandoned = false;
+    repeats = 0;
   }
 
   /**
@@ -43,38 +69,78 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
    */
   function onLogout(): void {
     const session = getSessionToken();
-    const isUnanswered = offer === "asked";
-    if (isUnanswered) send({ type: "logout", ...(session && { session }) });
-    offer = isUnanswered ? "abandoned" : "none";
+    if (isSessionAsked()) {
+      send({ type: "logout", ...(session && { session }) });
+      isAbandoned = true;
+    }
+    forgetRequests();
   }
 
-  /** Keeps an `auth_ok` from the other features when its user has logged out meanwhile and would be signed in again. */
-  function handleSignInAnswer(frame: GatewayMessage): boolean {
-    if (!ANSWERS.has(frame.type)) return false;
-    const isAbandoned = offer === "abandoned";
-    offer = "answered";
-    // The other tabs have heard the same `auth_ok` and signed the user in, so they are told of the logout.
-    if (isAbandoned && frame.type === "auth_ok") announceLogout(asText(frame.id));
-    return isAbandoned;
+  /** A double click asks once. What the user has corrected waits: an answer does not say which try it is about. */
+  function request(frame: SignInFrame): void {
+    if (asked) {
+      corrected = hasSameJson(frame, asked) ? null : frame;
+      return;
+    }
+    asked = frame;
+    send(frame);
+  }
+
+  /** Keeps from the other features what the user has overtaken: by a logout, or by another try. */
+  function handleSignInAnswer({ type, id, reason }: GatewayMessage): boolean {
+    if (type === "auth_ok" || type === "auth_fail") {
+      isOffered = true;
+      if (isAbandoned) {
+        isAbandoned = false;
+        // The other tabs have heard the same `auth_ok` and signed the user in, so they are told of the logout.
+        if (type === "auth_ok") announceLogout(asText(id));
+        return true;
+      }
+    }
+
+    if (ACCEPTED.has(type)) forgetRequests();
+    // The error may be about something else, and the session's own answer still to come.
+    else if (type === "error" && isSessionAsked()) errorGrace.scheduleOnce();
+    else if (REFUSED.has(type)) return onRefused(reason === "rate_limited") && type !== "error";
+    return false;
+  }
+
+  /** Answers whether the user has given up the refused try for another, which is made now. */
+  function onRefused(isSessionKept = false): boolean {
+    if (!asked) return false;
+    const isSession = isSessionAsked();
+    const next = corrected;
+    forgetRequests();
+    if (next) request(next);
+    else if (isSession && isSessionKept) nextOffer.schedule();
+    return next !== null && !isSession;
+  }
+
+  function onSessionError(): void {
+    store.set(withSignInForm);
+    onRefused(true);
+  }
+
+  function offerAgain(): void {
+    const isTyping = signInFieldValue("password") || signInFieldValue("newPassword");
+    if (isTyping || ++repeats > MAX_REPEATS) return;
+    isOffered = false;
+    maybeAutoAuthOnConnected();
   }
 
   function resume(session: string): void {
-    offer = "asked";
-    send({ type: "auth", session });
+    isOffered = true;
+    request({ type: "auth", session });
   }
 
   function resumeOnce(session: string): void {
-    if (offer !== "none") return;
+    if (isOffered) return;
     store.set({ status: "Пробуем восстановить сохранённую сессию…" });
     resume(session);
   }
 
-  /** Leaves a form that is already shown as it is: after a reconnect the user may be in the middle of typing. */
   function askToSignIn(status: string): void {
-    store.set((state) => ({
-      ...withConnectionNews(state, status),
-      authMode: state.authMode === "auto" ? signInModeFor(state.authRememberedId) : state.authMode,
-    }));
+    store.set((state) => withSignInForm(withConnectionNews(state, status)));
   }
 
   /**
@@ -128,9 +194,9 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
   }
 
   /** What the server said to the former try is not true of this one. */
-  function ask(frame: OutgoingFrame): void {
+  function ask(frame: SignInFrame): void {
     store.set((state) => ({ ...(state.modal?.kind === "auth" ? withAuthModal(state) : state), status: "" }));
-    send(frame);
+    request(frame);
   }
 
   function authLoginFromDom(): void {

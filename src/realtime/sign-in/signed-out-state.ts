@@ -45,6 +45,15 @@ export function withUserLoggedOut(state: AppState): AppState {
   return withDialog(signedOut, { kind: "logout" });
 }
 
+/**
+ * The held session does not bring the user back, at least for now. A form that is already shown stays as it is: the user
+ * may be in the middle of typing.
+ */
+export function withSignInForm(state: AppState): AppState {
+  if (state.authed || state.authMode !== "auto") return state;
+  return { ...state, authMode: signInModeFor(state.authRememberedId) };
+}
+
 /** The sign-in page as a button or a key opens it. */
 export function withSignInOpened(state: AppState): AppState {
   return withAuthModal(state, { mode: signInModeFor(state.authRememberedId) });

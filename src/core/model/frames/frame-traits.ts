@@ -29,8 +29,8 @@ interface FrameTraits<Field = string> {
 /** What happens to each frame on its way out (`src/realtime/connection/outbound.ts`). */
 const FRAME_TRAITS = {
   ping: { unsent: "kept" },
-  auth: { unsent: "kept", wait: "none", once: [], answers: ["auth_ok", "auth_fail", "update_required"] },
-  register: { unsent: "kept", wait: "none", once: [], answers: ["register_ok", "register_fail", "update_required"] },
+  auth: { unsent: "kept", wait: "none", answers: ["auth_ok", "auth_fail", "update_required"] },
+  register: { unsent: "kept", wait: "none", answers: ["register_ok", "register_fail", "update_required"] },
   logout: { unsent: "kept", wait: "none" },
   sessions_list: { unsent: "kept" },
   sessions_logout_others: { unsent: "kept", once: [] },

@@ -51,6 +51,12 @@ describe("signing in", () => {
     expect(store.get().lastRead).toEqual({ a: { id: 7 }, b: { id: 5 } });
   });
 
+  test("a new user without a session to come back with is asked for the password next", () => {
+    const { store, receive } = signedIn({ authed: false, selfId: null, authMode: "register" });
+    receive({ type: "register_ok", id: SELF_ID });
+    expect(store.get()).toMatchObject({ authed: true, authMode: "login" });
+  });
+
   test("an expired session loses its token but not its chats", () => {
     const conversations = { [PEER_KEY]: [incoming(1)] };
     const { store, receive } = signedIn({ authed: false, conversations, modal: { kind: "auth" } });

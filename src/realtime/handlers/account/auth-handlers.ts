@@ -13,7 +13,7 @@ import { forgetUnansweredAvatarRequests } from "../../../persistence/avatars/ava
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
 import { joinReadMarks, loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { CONNECTION_TEXTS, withConnectionNews } from "../../connection/connection-state";
-import { withSessionEnded } from "../../sign-in/signed-out-state";
+import { withSessionEnded, withSignInForm } from "../../sign-in/signed-out-state";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
 const RATE_LIMITED = "Слишком много попыток. Попробуйте позже.";
@@ -61,9 +61,10 @@ export const authHandlers = {
       return;
     }
     const status = AUTH_FAIL_TEXTS.get(reason) ?? "Не удалось выполнить вход";
-    context.patch((state) =>
-      state.modal?.kind === "auth" ? withAuthModal(state, { status, message: status }) : { ...state, status },
-    );
+    context.patch((state) => {
+      const next = withSignInForm(state);
+      return next.modal?.kind === "auth" ? withAuthModal(next, { status, message: status }) : { ...next, status };
+    });
   },
 
   register_fail(frame, { patch }) {
@@ -106,7 +107,7 @@ function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppS
     // A full device may have refused what was read since the last sign-in.
     lastRead: joinReadMarks(state.lastRead, loadLastReadForUser(selfId ?? "")),
     authRememberedId: selfId ?? state.authRememberedId,
-    authMode: session ? "auto" : state.authMode,
+    authMode: getSessionToken() ? "auto" : "login",
   }));
 
   if (context.state.netLeader) introduceClient(context);
