@@ -84,6 +84,28 @@ function mergeMessageRecord(older: ChatMessage, newer: ChatMessage): ChatMessage
   return saysTheSame(older, merged) ? older : merged;
 }
 
+/** Whether a line without an id is this message: by its file, or else by its text and the second of its sending. */
+function isCopyOf(line: ChatMessage, { id, from, text, ts, forward, attachment }: ChatMessage): boolean {
+  if (!id || from !== line.from || Boolean(forward) !== Boolean(line.forward)) return false;
+  const fileId = attachment?.kind === "file" && attachment.fileId;
+  if (line.attachment) return line.attachment.kind === "file" && Boolean(fileId) && line.attachment.fileId === fileId;
+  return !attachment && line.text === text && Math.trunc(line.ts) === Math.trunc(ts);
+}
+
+/**
+ * The server may tell a new message or file without its id. The message's row in the history then takes the place of
+ * that line, and each row of only one.
+ */
+function joinCopies(lines: ChatMessage[]): ChatMessage[] {
+  const joined = new Map<ChatMessage, ChatMessage | null>();
+  for (const line of lines) {
+    if (line.id || line.localId || line.kind === "sys") continue;
+    const row = lines.find((other) => !joined.has(other) && isCopyOf(line, other));
+    if (row) joined.set(line, null).set(row, mergeMessageRecord(line, row));
+  }
+  return joined.size > 0 ? lines.flatMap((line) => (joined.has(line) ? (joined.get(line) ?? []) : line)) : lines;
+}
+
 /** Joins two lists of messages. Whatever does not change stays the same object, so that it is not drawn again. */
 export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessage[]): ChatMessage[] {
   // Nearly every line has a server id, and using the number itself saves building thousands of texts.
@@ -95,7 +117,7 @@ export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessag
     const present = lines.get(key);
     lines.set(key, present ? mergeMessageRecord(present, line) : line);
   }
-  const merged = sortForDisplay([...lines.values()]);
+  const merged = sortForDisplay(joinCopies([...lines.values()]));
   return merged.length === base.length && merged.every((line, index) => line === base[index]) ? base : merged;
 }
 

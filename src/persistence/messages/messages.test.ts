@@ -91,6 +91,17 @@ test.each([
   expect(line).toMatchObject({ status: shown, text: "new" });
 });
 
+test("a row takes the place of one line that came without an id", () => {
+  const file = { kind: "file", name: "a.png", size: 1, fileId: "f" } as const;
+  const own = (id: number, fields = {}) => outgoing(id, { text: "", attachment: file, ...fields });
+  const live = [50.1, 50.2, 51.1].map((ts) => incoming(0, { id: null, text: "ok", ts }));
+  const rows = [incoming(7, { text: "ok", ts: 50.1 }), own(8, { forward: { from: "x" } })];
+  const idsAfter = (page: ChatMessage[]) =>
+    mergeMessages([own(0, { id: null, ts: 1 }), ...live], page).map(({ id, ts }) => id ?? ts);
+  expect(idsAfter(rows)).toEqual([1, 7, 50.2, 51.1, 8]);
+  expect(idsAfter([own(6), ...rows])).toEqual([50.2, 51.1, 6, 7, 8]);
+});
+
 test("of two edits of a message, the later one is shown", () => {
   const [late, early] = [outgoing(1, { text: "late", edited_ts: 9 }), outgoing(1, { text: "early", edited_ts: 8 })];
   expect(mergeMessages([late], [early])).toEqual([late]);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { signedInStore } from "../../testing/app-store";
-import { outboxEntry, outgoing, PEER_KEY, unsent } from "../../testing/messages";
+import { outboxEntry, outgoing, PEER, PEER_KEY, unsent } from "../../testing/messages";
 import { createDelivery } from "./delivery";
 import { requeueSendingOnDisconnect } from "./outbox-lines";
 
@@ -34,4 +34,14 @@ test("only unanswered messages go back into the queue", () => {
   expect(next.outbox[PEER_KEY]?.map((entry) => entry.status)).toEqual(["sent", "queued"]);
   expect(next.conversations[PEER_KEY]?.map((line) => line.status)).toEqual(["sent", "queued", "sending"]);
   expect(requeueSendingOnDisconnect(next)).toBe(next);
+});
+
+test("a file that another tab has sent is fetched, even if the answer does not name its message", async () => {
+  vi.useFakeTimers();
+  const catchUp = vi.fn(async () => true);
+  const store = signedInStore({ selected: PEER });
+  const delivery = createDelivery({ store, catchUp, savers: { adoptOutbox() {}, scheduleSaveOutbox() {} } });
+  delivery.onFileOfferResult({ type: "file_offer_result", ok: true, file_id: "f" });
+  await vi.runAllTimersAsync();
+  expect(catchUp).toHaveBeenCalledWith(PEER_KEY);
 });

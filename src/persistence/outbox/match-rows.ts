@@ -110,6 +110,9 @@ function lostUpload(
 function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
   const { kind, attachment: file, id, ts } = row;
   if (kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
+  // A line that has this very file is joined with the row when the page is merged.
+  const hasFile = ({ attachment }: ChatMessage) => attachment?.kind === "file" && attachment.fileId === file.fileId;
+  if (state.conversations[chatKey]?.some(hasFile)) return state;
   const offered = findOffered(state, chatKey, file, ts);
   if (!offered) return state;
   const { line, record } = offered;

@@ -1,11 +1,10 @@
 import { createKeyedTimers } from "../../core/async/keyed-timers";
 import type { FileTransfer } from "../../core/model/files";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import type { ChatMessage } from "../../core/model/message";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
-import { asPositiveInteger, asText } from "../../core/readers";
+import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
-import { findMessageIndexById } from "../messages/message-ids";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { chatKeyOfTransfer } from "../stores/lasting-transfers";
 import { updateOwnLines } from "./outbox-lines";
@@ -35,18 +34,19 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
     store.set((state) => updateOwnLines(state, chatKey, isWaiting, () => null));
   }
 
-  /** The result names the file's message but not its chat. The sending tab has stored that with the file's record. */
+  /** The result names the file but not its chat. The sending tab has stored that with the file's record. */
   function onFileOfferResult(frame: GatewayMessage): void {
-    const id = asPositiveInteger(frame.msg_id);
-    if (!id) return;
-    timers.start(`file:${id}`, () => {
+    const fileId = asText(frame.file_id);
+    if (!fileId) return;
+    timers.start(`file:${fileId}`, () => {
       const state = store.get();
       const records = loadFileTransfersForUser(state.selfId ?? "");
-      const record = records.find((transfer) => transfer.id === asText(frame.file_id));
+      const record = records.find((transfer) => transfer.id === fileId);
       // A full device may have refused the record. The file's chat is then most likely the open one.
       const chatKey = record ? chatKeyOfTransfer(record) : selectedConversationKey(state);
       if (record && chatKey) removeWaitingLine(record, chatKey);
-      const isShown = Object.values(state.conversations).some((lines) => findMessageIndexById(lines, id) >= 0);
+      const lines = Object.values(state.conversations).flat();
+      const isShown = lines.some((line) => fileOf(line)?.fileId === fileId);
       if (chatKey && !isShown) catchUp(chatKey);
     });
   }

@@ -6,7 +6,7 @@ import { createLiveChanges } from "../../../persistence/history/live-changes";
 import { readCachedHistoryTail } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { wireRow } from "../../../testing/history-rig";
-import { PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 
 /** A chat whose newest page held the messages 10 and 11. */
@@ -83,6 +83,26 @@ test("every field of a row reaches its line, and comes back from the cache", asy
   const line = { ...plain, kind: "out", room: "full", attachment: { ...file, fileId: "f" } };
   expect(store.get().conversations["room:full"]).toEqual([line]);
   expect((await readCachedHistoryTail(SELF_ID, "room:full", { limit: 1 })).rows).toEqual([line]);
+});
+
+test("the row of a file that has arrived is not given to a failed file of the same name", () => {
+  const file = { kind: "file", name: "a.png", size: 9 } as const;
+  const ownFile = (fields: object) => outgoing(0, { id: null, text: "", attachment: { ...file, ...fields } });
+  const failed = ownFile({ localId: "ft-2" });
+  const lines = [ownFile({ localId: "ft-1", fileId: "f" }), { ...failed, status: "error" as const }];
+  const { store, receive } = signedIn({ conversations: { [PEER_KEY]: lines } });
+  const row = wireRow(1, {
+    from: SELF_ID,
+    to: PEER_ID,
+    delivered: true,
+    text: "",
+    attachment: { ...file, file_id: "f" },
+  });
+  receive({ type: "history_result", peer: PEER_ID, before_id: 0, rows: [row] });
+  expect(store.get().conversations[PEER_KEY]?.map(({ id, status }) => [id, status])).toEqual([
+    [null, "error"],
+    [1, "sent"],
+  ]);
 });
 
 test("a page undoes no edit or deletion that came after its request, and a later page tells the text again", async () => {
