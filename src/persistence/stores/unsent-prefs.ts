@@ -33,23 +33,31 @@ const unsentPrefs = createUserStore<UnsentPrefs>({
   write: ({ prefs, before }) => (Object.keys(prefs).length > 0 ? { prefs, before } : null),
 });
 
-/** The server's copy, as it was last told. */
-let onServer: ChatPrefs = {};
+/** The server's copy of each user's arrangement, as far as this page knows it. */
+const onServer = new Map<string, ChatPrefs>();
+const NOTHING_ARRANGED = readChatPrefs({ chat_pins: [], chat_archived: [], chat_folders: {} });
 
-export function noteServerPrefs(frame: unknown): void {
-  onServer = readChatPrefs(frame);
+/** The server leaves out what it has never been given. */
+export function noteServerPrefs(userId: string, frame: unknown): void {
+  onServer.set(userId, { ...NOTHING_ARRANGED, ...onServer.get(userId), ...readChatPrefs(frame) });
 }
 
 export function keepUnsentPrefs(userId: string, values: ChatPrefs): void {
   const { prefs, before } = unsentPrefs.load(userId);
-  unsentPrefs.save(userId, { prefs: { ...prefs, ...values }, before: { ...onServer, ...before } });
+  const [earlier, latest] = [asRecord(prefs), asRecord(values)];
+  // The earlier change may have reached the server after all. What this one takes back of it must go there too.
+  const known = Object.entries({ ...onServer.get(userId), ...before }).map(([part, base]) => [
+    part,
+    part in earlier && part in latest ? mergeEdits(latest[part], earlier[part], base) : base,
+  ]);
+  unsentPrefs.save(userId, { prefs: { ...prefs, ...values }, before: readChatPrefs(Object.fromEntries(known)) });
 }
 
 /** What is unsent, joined with what another device may have arranged on the server meanwhile. */
 export function takeUnsentPrefs(userId: string): ChatPrefs {
   const { prefs, before } = unsentPrefs.load(userId);
   unsentPrefs.save(userId, { prefs: {}, before: {} });
-  const [known, theirs] = [asRecord(before), asRecord(onServer)];
+  const [known, theirs] = [asRecord(before), asRecord(onServer.get(userId))];
   const joined = Object.entries(prefs).map(([part, mine]) => [
     part,
     part in known && part in theirs ? mergeEdits(known[part], mine, theirs[part]) : mine,
@@ -57,20 +65,23 @@ export function takeUnsentPrefs(userId: string): ChatPrefs {
   return readChatPrefs(Object.fromEntries(joined));
 }
 
-/** When the present connection was last given each part, by its name in the frame. */
-const sentAt = new Map<string, number>();
+/** What the present connection was last given of each part, by the part's name in the frame. */
+const lastSent = new Map<string, { userId: string; value: unknown; at: number }>();
 
-export function sendPrefs(send: Send, values: ChatPrefs): void {
+export function sendPrefs(send: Send, userId: string, values: ChatPrefs): void {
   send({ type: "prefs_set", values });
-  for (const part of Object.keys(values)) sentAt.set(part, Date.now());
+  for (const [part, value] of Object.entries(values)) lastSent.set(part, { userId, value, at: Date.now() });
 }
 
 /**
- * Called when the connection ends. Answers the parts that were sent shortly before. The server does not answer them, so
- * they may have been lost.
+ * Called when the connection ends. Answers the parts that were sent shortly before a loss. The server does not answer
+ * them, so they may have been lost too. It has got all others.
  */
-export function takeDoubtfulParts(): string[] {
-  const doubtful = [...sentAt].filter(([, at]) => Date.now() - at < DOUBTFUL_MS).map(([part]) => part);
-  sentAt.clear();
-  return doubtful;
+export function takeDoubtfulParts(userId: string, isLoss: boolean): string[] {
+  const sent = [...lastSent].filter(([, last]) => last.userId === userId);
+  lastSent.clear();
+  const doubtful = sent.filter(([, { at }]) => isLoss && Date.now() - at < DOUBTFUL_MS);
+  const arrived = sent.filter((entry) => !doubtful.includes(entry)).map(([part, { value }]) => [part, value]);
+  onServer.set(userId, { ...onServer.get(userId), ...readChatPrefs(Object.fromEntries(arrived)) });
+  return doubtful.map(([part]) => part);
 }

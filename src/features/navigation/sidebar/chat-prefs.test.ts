@@ -54,6 +54,7 @@ test.each([
   const [work, family] = [folder("work"), folder("family")];
   const arrangement = (folders: object[], active = "all") => ({ v: 1, active, folders });
   receive({ type: "prefs", chat_pins: ["dm:a", "dm:b"], chat_folders: arrangement([work]) });
+  receive({ type: "prefs", muted: ["a"] });
 
   store.set(offline);
   setPinnedChats({ store, send }, [PEER_KEY, "dm:a"]);
@@ -66,4 +67,20 @@ test.each([
   const values = { chat_pins: [PEER_KEY, "dm:c", "dm:a"], chat_folders: arrangement([work, family], "work") };
   expect(sent.at(-1)).toEqual({ type: "prefs_set", values });
   expect(store.get()).toMatchObject({ pinned: values.chat_pins, chatFolders: [work, family] });
+});
+
+test.each([
+  ["in doubt", true],
+  ["known to have arrived", false],
+])("the first pins of two devices are joined without one that was taken back after a change %s", (_, isLoss) => {
+  const { store, receive, send } = signedIn({ selfId: `100-000-${isLoss}` });
+  receive({ type: "prefs" });
+  setPinnedChats({ store, send }, ["dm:a"]);
+  store.set({ conn: "disconnected", authed: false });
+  onChatPrefsDisconnect(store, { isLoss });
+
+  setPinnedChats({ store, send }, [PEER_KEY]);
+  store.set({ conn: "connected", authed: true });
+  receive({ type: "prefs", chat_pins: ["dm:theirs", "dm:a"] });
+  expect(store.get().pinned).toEqual([PEER_KEY, "dm:theirs"]);
 });

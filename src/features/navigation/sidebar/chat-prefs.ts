@@ -26,17 +26,18 @@ type Part = keyof typeof readPart;
 function tellServer({ store, send }: ChatPrefsServices, part: Part): void {
   const state = store.get();
   const values = readPart[part](state);
-  if (state.authed) sendPrefs(send, values);
-  else if (state.selfId) keepUnsentPrefs(state.selfId, values);
+  if (!state.selfId) return;
+  if (state.authed) sendPrefs(send, state.selfId, values);
+  else keepUnsentPrefs(state.selfId, values);
 }
 
 /** The server does not answer, so what it was told last may have been lost with the connection, and is told again. */
 export function onChatPrefsDisconnect(store: Store, { isLoss }: { isLoss: boolean }): void {
   const state = store.get();
-  const doubtful = takeDoubtfulParts();
-  if (!isLoss || !state.selfId) return;
+  const userId = state.selfId ?? "";
+  const doubtful = takeDoubtfulParts(userId, isLoss);
   for (const [part, read] of Object.entries(readPart)) {
-    if (doubtful.includes(part)) keepUnsentPrefs(state.selfId, read(state));
+    if (doubtful.includes(part)) keepUnsentPrefs(userId, read(state));
   }
 }
 

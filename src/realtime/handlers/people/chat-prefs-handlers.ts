@@ -21,15 +21,16 @@ export const chatPrefsHandlers = {
       blockedBy: asTextList(frame.blocked_by),
     };
     context.patch((state) => stampRosterSync({ ...state, ...lists }));
-    noteServerPrefs(frame);
+    const userId = context.state.selfId ?? "";
+    noteServerPrefs(userId, frame);
     // Only the tab that owns the socket settles the differences with the server. The other tabs read the result from
     // the device's storage.
     if (!context.state.netLeader) return;
     // What the user has arranged while offline is joined with the server's copy, and sent to the server.
-    const unsent = takeUnsentPrefs(context.state.selfId ?? "");
+    const unsent = takeUnsentPrefs(userId);
     context.patch((state) => adoptChatPrefs(state, { ...frame, ...unsent }));
     const values = { ...localPrefsToOffer(frame, context.state), ...unsent };
-    if (Object.keys(values).length > 0) sendPrefs(context.send, values);
+    if (Object.keys(values).length > 0) sendPrefs(context.send, userId, values);
   },
 
   room_reads(frame, { state, patch }) {
