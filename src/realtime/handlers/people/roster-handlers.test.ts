@@ -28,6 +28,8 @@ test("of the requests that a later roster no longer lists, only accepted ones le
   const { store, receive } = signedIn();
   receive({ type: "roster_full", pending_in: ["c"], pending_out: ["d"] });
   receive({ type: "roster_full", friends: ["d"] });
+  expect(store.get()).toMatchObject({ pendingIn: ["c"], pendingOut: [] });
+  receive({ type: "roster_full", friends: ["d"], pending_in: [] });
   const { conversations } = store.get();
   expect(Object.keys(conversations)).toEqual([dmKey("d")]);
   expect(conversations[dmKey("d")]?.map((line) => [line.text, line.attachment])).toEqual([

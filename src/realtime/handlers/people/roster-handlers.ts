@@ -71,9 +71,9 @@ export const rosterHandlers = {
 } satisfies FrameHandlers;
 
 function replaceRoster(frame: GatewayMessage, { send, patch }: FrameContext): void {
-  const lists = normalizeRoster(frame);
   const hasRemovedImage = reconcileAnnouncedAvatars(frame, send);
   patch((state) => {
+    const lists = normalizeRoster(frame, state);
     const next = withRequestLines(applyRoster(withoutClosedRequests(state, lists), lists));
     return hasRemovedImage ? withAvatarsRedrawn(next) : next;
   });

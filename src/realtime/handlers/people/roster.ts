@@ -34,14 +34,18 @@ function readTopPeer(value: unknown): TopPeer {
   return { id: asText(id), last_ts: asNumber(last_ts), msg_count: asNumber(msg_count) ?? 0 };
 }
 
-export function normalizeRoster(frame: GatewayMessage): RosterLists {
+export function normalizeRoster(frame: GatewayMessage, { pendingIn, pendingOut }: AppState): RosterLists {
   const onlineIds = new Set(asTextList(frame.online));
+  const friends = asList(frame.friends)
+    .map((value) => readFriend(value, onlineIds))
+    .filter((friend) => friend.id);
+  // Without a list of requests, only those of contacts are known to be settled.
+  const readRequests = (list: unknown, known: string[]) =>
+    Array.isArray(list) ? asTextList(list) : known.filter((peer) => friends.every(({ id }) => id !== peer));
   return {
-    friends: asList(frame.friends)
-      .map((value) => readFriend(value, onlineIds))
-      .filter((friend) => friend.id),
-    pendingIn: asTextList(frame.pending_in),
-    pendingOut: asTextList(frame.pending_out),
+    friends,
+    pendingIn: readRequests(frame.pending_in, pendingIn),
+    pendingOut: readRequests(frame.pending_out, pendingOut),
     topPeers: asList(frame.top_peers)
       .map(readTopPeer)
       .filter((peer) => peer.id),
