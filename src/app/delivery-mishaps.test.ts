@@ -216,6 +216,68 @@ test("an answer that is lost on a living socket leaves no message with the id of
   expect(ownLines(tab)).toEqual(["one: 1", "two: 2"]);
 });
 
+describe.each([
+  ["an hour fast", -3600],
+  ["an hour slow", 3600],
+])("on a device whose clock is %s", (_, clockAheadSeconds) => {
+  async function openChat() {
+    const browser = simulateBrowser();
+    browser.server.faults.clockAheadSeconds = clockAheadSeconds;
+    const tab = await browser.openTab();
+    void tab.history.catchUp(PEER_KEY);
+    await browser.run(1000);
+    return { ...browser, tab };
+  }
+
+  test.each(["drop", "crash"])("a message whose answer was lost is not repeated after a %s", async (end) => {
+    const { server, tab, openTab, run, settle } = await openChat();
+    tab.say("hi");
+    await settle();
+    server.serve();
+    if (end === "drop") server.drop();
+    else tab.crash();
+    await openTab();
+    await run(10_000);
+    expect(server.texts()).toEqual(["hi"]);
+  });
+
+  test("the same text, sent hours later from another device, does not stand in for one that was lost", async () => {
+    const { server, run, tab } = await openChat();
+    const ts = Date.now() / 1000 + clockAheadSeconds;
+    server.push({ type: "message", from: PEER_ID, to: SELF_ID, id: 1000, ts, text: "here?" });
+    tab.say("hi");
+    server.drop();
+    server.faults.down = true;
+    await run(3 * 3_600_000);
+    server.add("hi");
+    server.faults.down = false;
+    await run(60_000);
+    expect(server.texts()).toEqual(["hi", "hi"]);
+  });
+
+  test("a message that is accepted without an id shows once", async () => {
+    const { server, tab, run } = await openChat();
+    Object.assign(server.faults, { peerOnline: false, hidesQueuedIds: true });
+    tab.say("hi");
+    await run(10_000);
+    expect(ownLines(tab)).toEqual(["hi: 1"]);
+  });
+});
+
+test.each([
+  ["without the blanks", "  two\n\nlines", "two lines"],
+  ["with its letters joined", "и\u0306", "й"],
+])("a message that the server stores %s is not repeated when its answer was lost", async (_, text, stored) => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say(text);
+  server.serve();
+  for (const message of server.messages) message.text = stored;
+  server.drop();
+  await run(10_000);
+  expect([server.texts(), ownLines(tab)]).toEqual([[stored], [`${stored}: 1`]]);
+});
+
 describe("messages whose bytes arrive after their socket was closed", () => {
   test.each([
     ["the tab was hidden", 20_000],
@@ -373,4 +435,25 @@ test.each([
   void tab.history.catchUp(PEER_KEY);
   await run(1000);
   expect([server.texts(), ownLines(tab)]).toEqual([["at 7", "at 8"], shown]);
+});
+
+test.each([
+  ["arrives once, although its answer was taken for the deleted one's", "at 8", true, ["at 7: 1", "at 8: 2"]],
+  ["is not taken for the deleted one, which has the same text", "at 7", false, ["at 7: 2"]],
+])("a message written after one that was called off on its way %s", async (_, text, isLost, shown) => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("at 7");
+  await settle();
+  tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
+  tab.savers.flushSaveOutbox();
+  server.serve();
+  if (isLost) server.loseAnswer();
+  await vi.advanceTimersByTimeAsync(1000);
+  tab.say(text);
+  server.serve(isLost ? 1 : 0);
+  server.deliver();
+  server.drop();
+  await run(15_000);
+  expect([server.texts(), ownLines(tab)]).toEqual([["at 7", text], shown]);
 });

@@ -4,6 +4,7 @@ import type { ChatTarget } from "../core/model/chat-target";
 import { conversationKey, roomKey } from "../core/model/chat-target";
 import { DAY_MS } from "../core/units";
 import { withoutLines } from "../persistence/messages/local-removal";
+import { newestIdIn } from "../persistence/outbox/outbox-lines";
 import { listOutbox } from "../persistence/outbox/outbox-records";
 import { setPageHidden } from "../testing/fakes/fake-tabs";
 import { PEER_ID, PEER_KEY } from "../testing/messages";
@@ -39,12 +40,15 @@ const anyStep = fc.oneof(
   step(3, { kind: kind("call_off"), tab, pick: fc.nat(9) }),
   step(2, { kind: kind("end_session", "sign_in") }),
 );
+/** The server's clock can be anywhere. */
+const clockAhead = fc.constantFrom(0, -3600, 3600);
 type Step = typeof anyStep extends fc.Arbitrary<infer Value> ? Value : never;
 type SendStep = Extract<Step, { reply: boolean }>;
 
-async function play(steps: Step[]) {
+async function play(steps: Step[], clockAheadSeconds: number) {
   const browser = simulateBrowser();
   const { server } = browser;
+  server.faults.clockAheadSeconds = clockAheadSeconds;
   const sent: (SendStep & { text: string; author: SimulatedTab })[] = [];
   const shownAsFailed = new Set<string>();
   /** What the user has deleted before the server had it, with whether it was on its way there. */
@@ -75,6 +79,10 @@ async function play(steps: Step[]) {
 
   function say(step: SendStep): void {
     const author = tabs[step.tab];
+    const chatKey = conversationKey(step.target);
+    // With clocks apart, a row can only be told by its id, if the chat's history was seen before.
+    if (clockAheadSeconds && author && newestIdIn(author.store.get(), chatKey) === undefined)
+      return void author.history.catchUp(chatKey);
     const text = `message ${sent.length}`;
     const mode = step.kind === "plain" ? "now" : step.kind === "when_online" ? "when_online" : "schedule";
     const scheduleAt = Date.now() + (step.kind === "soon" ? 4000 : 365 * DAY_MS);
@@ -204,8 +212,8 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
 
 test("whatever happens, a message reaches the server once, still waits, or shows as failed", async () => {
   const property = fc
-    .asyncProperty(fc.array(anyStep, { maxLength: 60, size: "max" }), async (steps) => {
-      const outcome = await play(steps);
+    .asyncProperty(fc.array(anyStep, { maxLength: 60, size: "max" }), clockAhead, async (steps, seconds) => {
+      const outcome = await play(steps, seconds);
       try {
         check(outcome);
       } finally {

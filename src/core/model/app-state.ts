@@ -64,6 +64,11 @@ export interface AppState {
   authed: boolean;
   /** Who is signed in here, with or without a connection. */
   selfId: string | null;
+  /**
+   * By how many whole seconds the server's clock is ahead of this device's, as the latest live message has shown. Null
+   * before the first. A message that was held back on its way makes it seem less than it is.
+   */
+  serverAheadSeconds: number | null;
   serverVersion: string | null;
   clientVersion: string;
   /** The one-line status text. */

@@ -50,6 +50,8 @@ export interface OutboxEntry {
   attempts?: number;
   /** Milliseconds since the epoch, as is `scheduleAt`. */
   lastAttemptAt?: number;
+  /** The newest server id that the chat held at the first attempt. The message's own is higher. */
+  afterId?: number;
   whenOnline?: true;
   silent?: true;
   scheduleAt?: number;

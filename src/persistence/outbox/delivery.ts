@@ -5,7 +5,7 @@ import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
 import { isCalledOff, withHiddenMessage } from "../messages/local-removal";
-import { maxMessageId } from "../messages/message-ids";
+import { isSameText } from "./match-rows";
 import { isToBeWritten } from "./message-stage";
 import {
   type Answer,
@@ -16,6 +16,7 @@ import {
   markUnwritten,
   markWaitingLine,
   markWritten,
+  newestIdIn,
   requeueSendingOnDisconnect,
   settle,
 } from "./outbox-lines";
@@ -96,11 +97,11 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
    * here, so its outbox entry is first read from the storage.
    */
   function onSendWritten({ own, localId, chatKey }: SendTag & { own: boolean }): void {
-    const { netLeader, conversations } = store.get();
-    written.push({ localId, chatKey, newestId: maxMessageId(conversations[chatKey] ?? []) ?? 0 });
+    const state = store.get();
+    written.push({ localId, chatKey, newestId: newestIdIn(state, chatKey) ?? 0 });
     answersDue.start(chatKey, () => findMissingAnswers(chatKey));
     // This tab has written its own message, still inside the call of `send`. The caller marks it once that returns.
-    if (own && netLeader) return;
+    if (own && state.netLeader) return;
     if (!own) siblingSends.onMessageWritten(chatKey);
     savers.adoptOutbox();
     const tag = { localId, chatKey };
@@ -131,7 +132,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     if (id === null) return next.localId;
     // The server also reports how far older messages have got, when their peer comes online.
     if (acceptedIds.has(id) || id <= next.newestId) return undefined;
-    const isCopy = !holder || holder.text === (findLine(store.get(), next) ?? holder).text;
+    const isCopy = !holder || isSameText(holder.text, (findLine(store.get(), next) ?? holder).text);
     return isCopy ? next.localId : undefined;
   }
 

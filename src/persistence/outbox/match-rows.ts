@@ -5,6 +5,7 @@ import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../cor
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
 import { markOnServer } from "../messages/delivery-marks";
+import { withoutHidden } from "../messages/local-removal";
 import { applyFileTransfersLocal } from "../stores/delivery-state";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { isLineOfUpload } from "../stores/lasting-transfers";
@@ -12,7 +13,7 @@ import { stageOf } from "./message-stage";
 import { settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
-/** How far the device's clock may be from the server's. */
+/** How far the server's clock may be from where it is taken to be. */
 const CLOCK_SLACK_SECONDS = 12;
 /** The same for a message that has waited, which has no other message close to it. */
 const WAITED_CLOCK_SLACK_SECONDS = (5 * MINUTE_MS) / 1000;
@@ -21,27 +22,61 @@ const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
 const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
 
+const tidied = (text: string) => text.normalize("NFC").replace(/\s+/g, " ").trim();
+
+/** Whether the texts are the same but for what a server may tidy: blanks, and letters made of two signs. */
+export const isSameText = (text: string, other: string) => text === other || tidied(text) === tidied(other);
+
 /**
- * Whether a row of the history may be this outbox entry's message. The text must be the same, and the time must fit.
- * The server stamps a message when its bytes arrive: not before it was written, and not later after the last attempt
- * than the network can hold them back.
+ * When the server stamped the row, by this device's clock: not before `from`, and not after `to`. The two differ when
+ * the server's clock seems to be behind, since the live message that shows it may only have been held back.
  */
-function isCopyOf({ text, attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage): boolean {
-  if (!attempts || text !== row.text) return false;
+function stampOf({ ts }: ChatMessage, { serverAheadSeconds }: AppState) {
+  const ahead = serverAheadSeconds ?? 0;
+  return { from: ts - Math.max(0, ahead), to: ts - ahead };
+}
+
+/**
+ * Whether the row's time fits this entry. The server stamps a message when its bytes arrive: not before it was written,
+ * and not later after the last attempt than the network can hold them back.
+ */
+function fitsTime({ attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMessage, state: AppState): boolean {
   // A message can wait for hours before its first attempt, and the same text from that time was sent from another
   // device. So after a single attempt, only the last minutes before it count.
   const earliest = attempts === 1 ? Math.max(ts, lastAttemptAt / 1000 - WAITED_CLOCK_SLACK_SECONDS) : ts;
   const latest = Math.max(ts, lastAttemptAt / 1000) + MAX_STALL_SECONDS;
-  return row.ts >= earliest - CLOCK_SLACK_SECONDS && row.ts <= latest + CLOCK_SLACK_SECONDS;
+  const { from, to } = stampOf(row, state);
+  return to >= earliest - CLOCK_SLACK_SECONDS && from <= latest + CLOCK_SLACK_SECONDS;
+}
+
+/**
+ * Whether a row of the history may be this outbox entry's message. The text must be the same, and the id higher than
+ * those that the chat held at the first attempt. The time must fit too, unless the server is known to have the message,
+ * or nothing is known of the server's clock.
+ */
+function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
+  const { text, attempts, afterId } = entry;
+  if (!attempts || (row.id ?? 0) <= (afterId ?? 0) || !isSameText(text, row.text)) return false;
+  const needsNoTime = state.serverAheadSeconds === null || stageOf(entry) === "accepted";
+  return (afterId !== undefined && needsNoTime) || fitsTime(entry, row, state);
+}
+
+/**
+ * The same for a row that the chat shows already, or that the user has deleted. It is told from an earlier message with
+ * the same text by its time, which is later than the entry's.
+ */
+function isLaterCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
+  return stampOf(row, state).from >= entry.ts && isCopyOf(entry, row, state);
 }
 
 /**
  * Whether a line has been given the id of another message. A different text alone does not prove it, since the server
  * may tidy what it stores. The row must also be older than the line, or have the text of another line sent from here.
  */
-function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, lines: readonly ChatMessage[]): boolean {
-  if (!row || row.edited || line.edited || line.text.trim() === row.text.trim()) return false;
-  return row.ts < line.ts - CLOCK_SLACK_SECONDS || lines.some(({ localId, text }) => localId && text === row.text);
+function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, state: AppState, chatKey: string): boolean {
+  if (!row || row.edited || line.edited || isSameText(line.text, row.text)) return false;
+  const isOther = ({ localId, text }: ChatMessage) => localId && isSameText(text, row.text);
+  return stampOf(row, state).to < line.ts - CLOCK_SLACK_SECONDS || state.conversations[chatKey]?.some(isOther) === true;
 }
 
 /**
@@ -52,7 +87,7 @@ function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly Ch
   const lines = state.conversations[chatKey] ?? [];
   const rowsById = new Map(rows.map((row) => [row.id, row]));
   const isStray = (line: ChatMessage) =>
-    Boolean(line.localId && line.id) && hasStrayAnswer(line, rowsById.get(line.id), lines);
+    Boolean(line.localId && line.id) && hasStrayAnswer(line, rowsById.get(line.id), state, chatKey);
   if (!lines.some(isStray)) return state;
   return updateOwnLines(state, chatKey, isStray, (line) => ({ ...line, id: null, status: "error" }));
 }
@@ -63,15 +98,18 @@ function withoutStrayAnswers(state: AppState, chatKey: string, rows: readonly Ch
  */
 function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string | undefined {
   const entries = state.outbox[chatKey] ?? [];
-  const alike = entries.filter((entry) => isCopyOf(entry, row));
-  const entry = alike.find((other) => stageOf(other) === "written") ?? alike[0];
+  const alike = entries.filter((entry) => isCopyOf(entry, row, state));
+  const exact = alike.filter(({ text }) => text === row.text);
+  const best = exact.length > 0 ? exact : alike;
+  const entry = best.find((other) => stageOf(other) === "written") ?? best[0];
   // A failed message may have arrived all the same: its answer went to another message, or came when the page had
   // already been saved for the last time.
   const entryOf = ({ localId }: ChatMessage) => entries.find((other) => other.localId === localId);
   const isFailed = (line: ChatMessage) => !line.attachment && stageOf(entryOf(line), line) === "failed";
-  const isAlike = ({ text, ts }: ChatMessage) => text === row.text && row.ts >= ts - CLOCK_SLACK_SECONDS;
+  const isAlike = ({ text, ts }: ChatMessage) =>
+    stampOf(row, state).to >= ts - CLOCK_SLACK_SECONDS && isSameText(text, row.text);
   const lines = state.conversations[chatKey] ?? [];
-  return (entry ?? lines.find((line) => line.localId && isAlike(line) && isFailed(line)))?.localId;
+  return (entry ?? lines.find((line) => line.localId && !line.id && isFailed(line) && isAlike(line)))?.localId;
 }
 
 /**
@@ -126,11 +164,25 @@ function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): 
   return applyFileTransfersLocal(named, [failed, ...others]);
 }
 
+const answerIn = ({ id, status, room, ts }: ChatMessage) => ({ id, status: status ?? markOnServer(room), ts });
+
+/**
+ * After a lost answer, a deleted message can have been given the answer to the next one, whose id was then hidden. If
+ * that one is in doubt, its hidden row is the only proof that it has arrived.
+ */
+function settleHiddenRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  const isMeant = (entry: OutboxEntry) => stageOf(entry) === "in doubt" && isLaterCopyOf(entry, row, state);
+  const entry = isOwnText(row) && state.outbox[chatKey]?.find(isMeant);
+  if (!entry) return state;
+  const hiddenMessages = state.hiddenMessages.filter((id) => id !== row.id);
+  return settle({ ...state, hiddenMessages }, { chatKey, localId: entry.localId }, answerIn(row));
+}
+
 function settleRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
+  if (withoutHidden(state, [row]).length === 0) return settleHiddenRow(state, chatKey, row);
   if (row.attachment) return settleOfferedFile(state, chatKey, row);
   const localId = isOwnText(row) && findWaiting(state, chatKey, row);
-  const { id, status = markOnServer(row.room), ts } = row;
-  return localId ? settle(state, { chatKey, localId }, { id, status, ts }) : state;
+  return localId ? settle(state, { chatKey, localId }, answerIn(row)) : state;
 }
 
 /**
@@ -149,19 +201,21 @@ export function settleRows(before: AppState, chatKey: string, rows: readonly Cha
  * In the second case it is given to the waiting message, which would otherwise be sent again.
  */
 export function settleLiveRow(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const isOnSocket = state.outbox[chatKey]?.some((entry) => stageOf(entry) === "written" && entry.text === row.text);
-  return isOnSocket ? state : settleRow(state, chatKey, row);
+  if (row.kind !== "out") return state;
+  const isOnSocket = state.outbox[chatKey]?.some(
+    (entry) => stageOf(entry) === "written" && isSameText(entry.text, row.text),
+  );
+  return isOnSocket ? state : settleRows(state, chatKey, [row]);
 }
 
 /**
  * An outbox entry can reach this tab after its message has come with the history: from a slow tab, or from the worker's
- * copy. The chat then shows the message already, and it must not be sent again. It is told from an earlier message with
- * the same text by its time, which is later than the entry's.
+ * copy. The chat then shows the message already, and it must not be sent again.
  */
 export function settleLateEntries(state: AppState, items: readonly OutboxItem[]): AppState {
   return items.reduce((current, item) => {
-    const isRow = (line: ChatMessage) => isOwnText(line) && !line.localId && line.ts >= item.ts && isCopyOf(item, line);
+    const isRow = (line: ChatMessage) => isOwnText(line) && !line.localId && isLaterCopyOf(item, line, current);
     const row = stageOf(item) !== "written" && current.conversations[item.chatKey]?.find(isRow);
-    return row ? settle(current, item, { id: row.id, status: row.status ?? markOnServer(row.room) }) : current;
+    return row ? settle(current, item, answerIn(row)) : current;
   }, state);
 }

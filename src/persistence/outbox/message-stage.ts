@@ -28,8 +28,15 @@ export function markWithoutId(entry: OutboxEntry | undefined): MessageStatus {
   return stage === "written" ? "sending" : "queued";
 }
 
-export function asWritten<Entry extends OutboxEntry>(entry: Entry, lastAttemptAt: number): Entry {
-  return { ...entry, status: "sending", attempts: (entry.attempts ?? 0) + 1, lastAttemptAt };
+/** `newestId` is that of the chat, as far as it is known. */
+export function asWritten<Entry extends OutboxEntry>(
+  entry: Entry,
+  lastAttemptAt: number,
+  newestId: number | undefined,
+): Entry {
+  const { attempts = 0 } = entry;
+  const isFirst = attempts === 0 && newestId !== undefined;
+  return { ...entry, status: "sending", attempts: attempts + 1, lastAttemptAt, ...(isFirst && { afterId: newestId }) };
 }
 
 /** What becomes of an entry when no socket carries its message any more. */

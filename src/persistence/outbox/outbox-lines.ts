@@ -5,6 +5,7 @@ import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import { withMark } from "../messages/delivery-marks";
 import { replaceInOrder } from "../messages/merge-messages";
+import { maxMessageId } from "../messages/message-ids";
 import { findSnapshotLine } from "../snapshot/snapshot-store";
 import { applyOutboxFromSource, applyOutboxLocal } from "../stores/delivery-state";
 import { asWritten, isToBeWritten, markWithoutId, stageOf, withoutSocket } from "./message-stage";
@@ -38,6 +39,11 @@ export function findLine(state: AppState, { chatKey, localId }: SendTag): ChatMe
   return state.conversations[chatKey]?.findLast((line) => line.localId === localId);
 }
 
+/** The newest server id of the chat, as far as this tab knows; undefined when it knows nothing of the chat. */
+export function newestIdIn({ conversations, historyLoaded }: AppState, chatKey: string): number | undefined {
+  return maxMessageId(conversations[chatKey] ?? []) ?? (historyLoaded[chatKey] ? 0 : undefined);
+}
+
 /**
  * Whether the message was written while an older one of its chat is in doubt. It mostly waits behind that one, but its
  * tab may not have heard of it yet.
@@ -65,7 +71,7 @@ function updateEntry(state: AppState, tag: SendTag, update: (entry: OutboxEntry)
 export function markWritten(state: AppState, tag: SendTag, lastAttemptAt: number): AppState {
   const sentAt = findEntry(state, tag)?.attempts ? {} : { ts: lastAttemptAt / 1000 };
   const marked = updateWaitingLine(state, tag, (line) => withMark({ ...line, ...sentAt }, "sending"));
-  return updateEntry(marked, tag, (entry) => asWritten(entry, lastAttemptAt));
+  return updateEntry(marked, tag, (entry) => asWritten(entry, lastAttemptAt, newestIdIn(state, tag.chatKey)));
 }
 
 /** Takes back an attempt that never reached the socket. A message without an entry cannot be tried again. */

@@ -43,6 +43,7 @@ export function normalizeOutboxEntry(value: unknown, key: string): OutboxEntry |
   const status = asOneOf(record.status, ["sending", "queued", "sent"]);
   const attempts = asInteger(record.attempts);
   const lastAttemptAt = asInteger(record.lastAttemptAt);
+  const afterId = asInteger(record.afterId);
   const scheduleAt = asPositiveInteger(record.scheduleAt);
   return {
     localId,
@@ -52,6 +53,7 @@ export function normalizeOutboxEntry(value: unknown, key: string): OutboxEntry |
     ...(status && { status }),
     ...(attempts !== null && { attempts: clamp(attempts, 0, MAX_ATTEMPTS) }),
     ...(lastAttemptAt !== null && { lastAttemptAt: Math.max(0, lastAttemptAt) }),
+    ...(afterId !== null && { afterId }),
     ...(asFlag(record.whenOnline) && { whenOnline: true }),
     ...(asFlag(record.silent) && { silent: true }),
     ...(scheduleAt !== null && { scheduleAt }),

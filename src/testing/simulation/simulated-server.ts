@@ -24,7 +24,8 @@ export function simulateServer() {
   const unheardTexts = new Set<string>();
   /** The messages whose answers have reached the client. */
   const answeredIds = new Set<unknown>();
-  const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false };
+  const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false, clockAheadSeconds: 0 };
+  const now = () => nowSeconds() + faults.clockAheadSeconds;
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
 
   function current() {
@@ -42,7 +43,7 @@ export function simulateServer() {
       return isBlocked ? { type: "message_blocked", to } : { type: "error", message: "rate_limited" };
     }
     const id = messages.length + 1;
-    messages.push({ id, ts: nowSeconds(), from, chat: asText(to ?? room), text, frame });
+    messages.push({ id, ts: now(), from, chat: asText(to ?? room), text, frame });
     if (!to || faults.peerOnline) return { type: "message_delivered", to, room, id };
     return { type: "message_queued", to, ...(!faults.hidesQueuedIds && { id }) };
   }
@@ -103,7 +104,7 @@ export function simulateServer() {
       for (const frame of socket.written.splice(0)) {
         if (frame.type !== "send") continue;
         const { id } = store(frame, SELF_ID);
-        if (userId && id) answers.push({ ...frame, type: "message", id, ts: nowSeconds(), from: SELF_ID });
+        if (userId && id) answers.push({ ...frame, type: "message", id, ts: now(), from: SELF_ID });
       }
     }
   }
@@ -119,7 +120,7 @@ export function simulateServer() {
     serveLate,
     /** Stores a message that the user has sent from elsewhere, and tells nobody. */
     add(text: string, chat = PEER_ID): void {
-      const ts = nowSeconds();
+      const ts = now();
       messages.push({ id: messages.length + 1, ts, from: SELF_ID, chat, text, frame: { type: "send" } });
     },
     /** Whether the message is here, or on its way on some socket. */

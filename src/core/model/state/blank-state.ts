@@ -27,6 +27,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     netLeader: false,
     authed: false,
     selfId: null,
+    serverAheadSeconds: null,
     serverVersion: null,
 
     ...INITIAL_SIDEBAR_STATE,

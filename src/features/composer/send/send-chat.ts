@@ -15,7 +15,7 @@ import { newLocalId } from "../../../persistence/messages/message-ids";
 import { hasBacklog } from "../../../persistence/outbox/drain-plan";
 import { asWritten } from "../../../persistence/outbox/message-stage";
 import { sendFrameOf } from "../../../persistence/outbox/outbox-feature";
-import { lineOfEntry, type MessageRefs, refsOf } from "../../../persistence/outbox/outbox-lines";
+import { lineOfEntry, type MessageRefs, newestIdIn, refsOf } from "../../../persistence/outbox/outbox-lines";
 import { addOutboxEntry, isOnHold } from "../../../persistence/outbox/outbox-records";
 import { applyDraftsLocal, applyOutboxLocal } from "../../../persistence/stores/delivery-state";
 import { setDraft } from "../../../persistence/stores/drafts";
@@ -63,7 +63,7 @@ export function createSendChatFeature(dependencies: SendChatDependencies) {
     const mustWait = isOnHold(waiting) || hasBacklog(before, chatKey);
     const written =
       !mustWait && before.authed && send(sendFrameOf(waiting, lineOf(waiting)), { localId: waiting.localId, chatKey });
-    const entry = written ? asWritten(waiting, Date.now()) : waiting;
+    const entry = written ? asWritten(waiting, Date.now(), newestIdIn(before, chatKey)) : waiting;
 
     dependencies.markChatAutoScroll(chatKey, false);
     store.set((state) => ({

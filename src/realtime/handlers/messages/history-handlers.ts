@@ -9,7 +9,6 @@ import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
 import { provenUpTo } from "../../../persistence/history/whole-chat";
 import { writeHistoryCachePages } from "../../../persistence/message-cache/history-cache";
-import { withoutHidden } from "../../../persistence/messages/local-removal";
 import { settleRows } from "../../../persistence/outbox/match-rows";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -60,7 +59,7 @@ function withReadMark(lastRead: AppState["lastRead"], { key, answer: { room, rea
 }
 
 function withPage(state: AppState, { key, answer, lines }: Page): AppState {
-  return withRows(settleRows(state, key, withoutHidden(state, lines)), answer, lines);
+  return withRows(settleRows(state, key, lines), answer, lines);
 }
 
 function missingIds(held: ChatMessage[], rows: ChatMessage[], provenId: number | null): number[] {

@@ -2,7 +2,9 @@ import type { AppState } from "../../../core/model/app-state";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../../core/model/message";
 import { isSelectedDm, isSelectedRoom } from "../../../core/model/state/selected-chat";
+import { nowSeconds } from "../../../core/platform/clock";
 import { isPageHidden } from "../../../core/platform/tab-probes";
+import { asNumber } from "../../../core/readers";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { settleLiveRow } from "../../../persistence/outbox/match-rows";
@@ -17,11 +19,20 @@ export const newMessageHandlers = {
     const message = readWireMessage(frame, state.selfId);
 
     if (message.kind === "in") alertAbout(message, state);
-    patch((current) => upsertConversationMessage(settleLiveRow(current, key, message), key, message));
+    const serverAheadSeconds = aheadSeconds(frame.ts) ?? state.serverAheadSeconds;
+    patch((current) =>
+      upsertConversationMessage(settleLiveRow({ ...current, serverAheadSeconds }, key, message), key, message),
+    );
     void writeHistoryCachePage(state.selfId, key, [message]);
     confirmArrival(message, state, send);
   },
 } satisfies FrameHandlers;
+
+/** Rounded down, so that the time on the way never makes the server's clock seem ahead. */
+function aheadSeconds(stamp: unknown): number | null {
+  const ts = asNumber(stamp);
+  return ts ? Math.floor(ts - nowSeconds()) : null;
+}
 
 /** Every tab hears the message, but it has reached the device only once. */
 function confirmArrival({ kind, room, from, id }: ChatMessage, { netLeader }: AppState, send: Send): void {
