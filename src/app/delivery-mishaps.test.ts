@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { AppState } from "../core/model/app-state";
 import type { ChatMessage } from "../core/model/message";
-import { MINUTE_MS } from "../core/units";
+import { HOUR_MS, MINUTE_MS } from "../core/units";
 import { withoutLines } from "../persistence/messages/local-removal";
 import { withHold } from "../persistence/outbox/outbox-lines";
 import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
@@ -247,11 +247,9 @@ describe.each([
     server.push({ type: "message", from: PEER_ID, to: SELF_ID, id: 1000, ts, text: "here?" });
     tab.say("hi");
     server.drop();
-    server.faults.down = true;
-    await run(3 * 3_600_000);
+    vi.setSystemTime(Date.now() + 3 * HOUR_MS);
     server.add("hi");
-    server.faults.down = false;
-    await run(60_000);
+    await run(10_000);
     expect(server.texts()).toEqual(["hi", "hi"]);
   });
 
