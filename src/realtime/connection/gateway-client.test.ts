@@ -183,3 +183,26 @@ describe("a socket on which nothing comes in any more", () => {
     expect(sockets.all).toHaveLength(1);
   });
 });
+
+test("a file's offer is recognised in an answer without its id only while no other is unanswered", () => {
+  const { client, sockets, listener } = startClient();
+  const offer = (local_id: string) =>
+    client.send({ type: "file_offer", local_id, name: "a.bin", size: 3, to: "100-200-302" });
+  const answer = (fields = {}) => {
+    sockets.latest().push({ type: "file_offer_result", ...fields });
+    return listener.onMessage.mock.lastCall?.[0].local_id;
+  };
+  sockets.latest().accept();
+  offer("a");
+  expect(answer()).toBe("a");
+  offer("b");
+  offer("c");
+  expect([answer(), answer({ localId: "c" }), answer()]).toEqual(["", "c", "b"]);
+
+  offer("lost");
+  sockets.latest().drop();
+  vi.advanceTimersByTime(10_000);
+  sockets.latest().accept();
+  offer("d");
+  expect(answer()).toBe("d");
+});

@@ -4,6 +4,7 @@ import { isPageHidden } from "../../core/platform/tab-probes";
 import { parseJson } from "../../core/readers";
 import type { Gateway, GatewayRole, SocketListener } from "./gateway";
 import { deliverFrame, readGatewayMessage } from "./inbound-frame";
+import { createOfferAnswers } from "./offer-answers";
 import { reconnectDelayMs } from "./reconnect-delay";
 import { watchForSilence } from "./silence-watch";
 
@@ -29,6 +30,7 @@ export class GatewayClient implements Gateway {
   private pingTimer: Timer;
   private cancelWait: (() => void) | null = null;
   private silenceWatch: ReturnType<typeof watchForSilence> | null = null;
+  private offerAnswers = createOfferAnswers();
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
@@ -87,6 +89,7 @@ export class GatewayClient implements Gateway {
     try {
       this.socket.send(JSON.stringify(frame));
       this.silenceWatch?.onWritten(frame);
+      this.offerAnswers.noteWritten(frame);
       return true;
     } catch {
       return false;
@@ -122,15 +125,17 @@ export class GatewayClient implements Gateway {
     this.stableTimer = setTimeout(() => {
       this.attempts = 0;
     }, STABLE_AFTER_MS);
+    this.offerAnswers = createOfferAnswers();
     this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
     this.listener.onStatus({ conn: "connected" });
     ping();
   }
 
   private handleData(data: unknown): void {
-    const frame = typeof data === "string" && readGatewayMessage(parseJson(data));
-    if (!frame) return;
-    this.silenceWatch?.onHeard(frame.type);
+    const message = typeof data === "string" && readGatewayMessage(parseJson(data));
+    if (!message) return;
+    this.silenceWatch?.onHeard(message.type);
+    const frame = this.offerAnswers.withOffer(message);
     deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
     deliverFrame(frame, () => this.listener.onMessage(frame));
   }

@@ -130,8 +130,7 @@ describe("offers", () => {
 
     answer({ local_id: "ft-of-another-tab" });
     expect(transfer()?.status).toBe("offering");
-    answer({ local_id: undefined, msg_id: 9 });
-    answer({ local_id: undefined, file_id: "other" });
+    answer({ msg_id: 9 });
     expect(store.get().conversations[PEER_KEY]?.[0]).toMatchObject({ id: 9, attachment: { fileId: "f" } });
     expect(uploads.isUploadActive("f")).toBe(true);
 
@@ -159,6 +158,16 @@ describe("offers", () => {
     store.set((state) => upsertConversationMessage(state, PEER_KEY, row));
     answer({ msg_id: 9 });
     expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 9, attachment: { localId: "ft-1" } }]);
+  });
+
+  test("an offer without an answer fails alone, and counts again when the answer comes after all", async () => {
+    const { uploads, answer, transfer, types } = setUp();
+    for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
+    await vi.advanceTimersByTimeAsync(MINUTE_MS);
+    expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer", "offer"]]);
+    answer();
+    await settle();
+    expect([transfer()?.status, transfer("ft-2")?.error]).toEqual(["uploaded", "upload_failed"]);
   });
 
   test("an offer lost with the connection frees its slot, and waiting files do not outlive their user", () => {

@@ -35,7 +35,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   const transports = createUploadTransports(options);
   /** In the order in which the user chose the files. */
   const jobs = new Set<FileUploadJob>();
-  const listJobs = (stage: FileUploadJob["stage"]) => [...jobs].filter((job) => job.stage === stage);
+  const listJobs = (...stages: FileUploadJob["stage"][]) => [...jobs].filter((job) => stages.includes(job.stage));
 
   function refuse(status: string): false {
     store.set({ status });
@@ -72,13 +72,14 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   }
 
   function pumpUploadQueue(): void {
-    const isFull = () => jobs.size - listJobs("queued").length >= options.fileUploadMaxConcurrency;
+    const isFull = () => listJobs("offered", "uploading").length >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
       job.stage = "offered";
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         store.set({ status: `Предложение файла: ${job.name}` });
+        setTimeout(() => giveUpWaiting(job), options.deviceCaps.fileGetTimeoutMs);
       } else {
         jobs.delete(job);
         transports.reportFailed(job);
@@ -86,12 +87,21 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     }
   }
 
+  /**
+   * The server may have refused the offer by an "error", which doesn't name it. Later files go on, and the user may send
+   * this one again. A late answer still counts.
+   */
+  function giveUpWaiting(job: FileUploadJob): void {
+    if (job.stage !== "offered" || !jobs.has(job)) return;
+    job.stage = "overdue";
+    transports.reportFailed(job);
+    pumpUploadQueue();
+  }
+
   /** Every tab receives every result, so a result that names an unknown offer is another tab's. */
-  function findOffered(frame: GatewayMessage): FileUploadJob | undefined {
-    const offered = listJobs("offered");
-    const localId = asText(frame.local_id ?? frame.localId);
-    if (localId) return offered.find((job) => job.localId === localId);
-    return offered.length === 1 ? offered[0] : undefined;
+  function findUnanswered(frame: GatewayMessage): FileUploadJob | undefined {
+    const localId = asText(frame.local_id);
+    return listJobs("offered", "overdue").find((job) => job.localId === localId);
   }
 
   function failOffer(job: FileUploadJob, error: string): void {
@@ -144,7 +154,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   }
 
   function takeOfferResult(frame: GatewayMessage): void {
-    const job = findOffered(frame);
+    const job = findUnanswered(frame);
     if (!job) return;
     jobs.delete(job);
     const fileId = asText(frame.file_id);
@@ -222,7 +232,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
    */
   function failUnansweredOffers(): void {
     const unanswered = listJobs("offered");
-    for (const job of unanswered) jobs.delete(job);
+    for (const job of listJobs("offered", "overdue")) jobs.delete(job);
     unanswered.forEach(transports.reportFailed);
   }
 

@@ -10,8 +10,8 @@ export interface FileUploadJob extends ProgressMeter {
   name: string;
   target: ChatTarget;
   caption: string;
-  /** "queued" until its offer has left, and "offered" until the server has answered that. */
-  stage: "queued" | "offered" | "uploading";
+  /** "queued" until its offer has left, and "offered" or, after a time, "overdue" until the server has answered that. */
+  stage: "queued" | "offered" | "overdue" | "uploading";
   /** Known from the server's answer on. */
   fileId?: string;
   /** The offset that the server is known to have reached. */

@@ -11,7 +11,7 @@ async function sentFile(failure: Partial<FileTransfer>) {
   const app = fileRuntime({ selected: PEER, friends: [FRIEND] });
   const { files, store, sent, receive } = app;
   files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER, "подпись");
-  receive("file_offer_result", { ok: true, msg_id: 7 });
+  receive("file_offer_result", { ok: true, msg_id: 7, local_id: store.get().fileTransfers[0]?.localId });
   await settle();
   store.set({ fileTransfers: store.get().fileTransfers.map((record) => ({ ...record, status: "error", ...failure })) });
   sent.length = 0;
