@@ -54,6 +54,24 @@ test("an edited profile and a new avatar reach a contact, who can write from the
   await expect(other.locator(".chat-lines").getByText("Привет")).toBeVisible();
 });
 
+test("a new avatar that was lost with the connection is sent again after the return", async ({
+  anna,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await openPage(page, "F2", "Профиль");
+  const chooser = page.waitForEvent("filechooser");
+  await button(page, "Загрузить…").click();
+  gateway.loseRequest("avatar_set");
+  const photo = { name: "me.jpg", mimeType: "image/jpeg", buffer: await drawLandscape(1, 200, 200) };
+  await (await chooser).setFiles(photo);
+  await gateway.waitFor("avatar_set", anna);
+  gateway.dropSockets();
+  await expect(statusLine(page)).toHaveText("Аватар обновлён");
+  await expect(page.locator(".profile-avatar-btn")).toHaveClass(/avatar-img/);
+});
+
 test("the theme and the skin apply at once", async ({ anna, openAs }) => {
   const page = await openAs(anna);
   const accent = () =>

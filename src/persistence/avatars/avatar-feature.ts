@@ -6,7 +6,7 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
 import { forgetAvatarRequest } from "./avatar-requests";
-import { removeStoredAvatar, storeAvatar } from "./avatar-store";
+import { endUpload, isUploading, removeStoredAvatar, showUpload, storeAvatar } from "./avatar-store";
 import { parseAvatarDataUrl } from "./avatar-transport";
 
 const ERROR_TEXTS = new Map([
@@ -16,6 +16,7 @@ const ERROR_TEXTS = new Map([
   ["image_load_failed", "Не удалось прочитать изображение"],
 ]);
 
+const MAX_UPLOADS = 3;
 const UPLOADING = "Аватар загружается…";
 
 const encoder = lazyModule(() => import("./avatar-encoder"));
@@ -82,9 +83,7 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     const dataUrl = await encode(file, describeAvatarError);
     if (!dataUrl) return;
     store.set({ status: UPLOADING });
-    // A phone's file chooser hides the page, which then has to connect and sign in again.
-    await signedInAgain();
-    if (file === latestChoice && store.get().selfId === selfId) upload(selfId, dataUrl);
+    await upload(selfId, dataUrl, file);
   }
 
   /** Resolves when the user is signed in and connected: at once, if that is so already. */
@@ -95,19 +94,35 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     });
   }
 
-  function upload(selfId: string, dataUrl: string): void {
+  /** Until the server has answered, the picture may have been lost with the connection. */
+  async function upload(selfId: string, dataUrl: string, choice: File, attempts = MAX_UPLOADS): Promise<void> {
+    // A phone's file chooser hides the page, which then has to connect and sign in again.
+    await signedInAgain();
+    if (store.get().selfId !== selfId || choice !== latestChoice) return;
     const { mime, base64 } = parseAvatarDataUrl(dataUrl);
     if (!send({ type: "avatar_set", mime, data: base64 })) {
+      endUpload(selfId);
       reportFailure(NO_CONNECTION);
       return;
     }
-    storeAvatar("dm", selfId, dataUrl);
+    showUpload(selfId, dataUrl);
     bumpAvatars(UPLOADING);
+    const repeat = () => isUploading(selfId) && attempts > 1 && upload(selfId, dataUrl, choice, attempts - 1);
+    store.once(({ authed }) => !authed, repeat);
   }
 
   /** The stored image stays until the server has confirmed. */
   function clearProfileAvatar(): void {
-    if (store.get().selfId) store.set({ status: send({ type: "avatar_clear" }) ? "Удаляем аватар…" : NO_CONNECTION });
+    const { selfId } = store.get();
+    if (!selfId) return;
+    if (!send({ type: "avatar_clear" })) {
+      store.set({ status: NO_CONNECTION });
+      return;
+    }
+    // A new picture that is still on its way must not be sent again after the removal.
+    latestChoice = null;
+    endUpload(selfId);
+    bumpAvatars("Удаляем аватар…");
   }
 
   return { bumpAvatars, pickAvatarFor, removeAvatar, setProfileAvatar, clearProfileAvatar };

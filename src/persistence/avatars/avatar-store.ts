@@ -16,6 +16,8 @@ const revisionKey = (kind: ChatKind, id: string) => `tolvira_avatar_rev:${kind}:
 
 /** Images that found no room in storage; they last until the page closes. */
 const unstoredImages = new Map<string, string>();
+/** The users' own new pictures, which the server has not confirmed. A reload brings back the stored ones. */
+const uploads = new Map<string, string>();
 const revisions = new Map<string, number>();
 /** What storage answered, misses included: every render asks for every avatar. */
 const storageReads = new Map<string, string | null>();
@@ -61,7 +63,23 @@ export function isStorableAvatarData(data: string): boolean {
 /** The avatar as a data URL. */
 export function getStoredAvatar(kind: ChatKind, id: string): string | null {
   const key = imageKey(kind, id);
-  return unstoredImages.get(key) ?? readImage(key);
+  return uploads.get(key) ?? unstoredImages.get(key) ?? readImage(key);
+}
+
+export function showUpload(selfId: string, dataUrl: string): void {
+  uploads.set(imageKey("dm", selfId), dataUrl);
+}
+
+export function isUploading(selfId: string): boolean {
+  return uploads.has(imageKey("dm", selfId));
+}
+
+/** Shows the stored picture again. Answers the new one, or undefined if another tab has chosen it. */
+export function endUpload(selfId: string): string | undefined {
+  const key = imageKey("dm", selfId);
+  const dataUrl = uploads.get(key);
+  uploads.delete(key);
+  return dataUrl;
 }
 
 function store(key: string, dataUrl: string, write: (key: string, value: string) => boolean): void {

@@ -4,9 +4,11 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { asFlag, asText } from "../../../core/readers";
 import { endAvatarRequest } from "../../../persistence/avatars/avatar-requests";
 import {
+  endUpload,
   isStorableAvatarData,
   removeStoredAvatar,
   setAvatarRev,
+  storeAvatar,
   storeFetchedAvatar,
 } from "../../../persistence/avatars/avatar-store";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
@@ -28,7 +30,7 @@ export const avatarHandlers = {
   },
 
   avatar_set_result(frame, context) {
-    if (asFlag(frame.ok)) confirmOwnAvatar(frame, context, "Аватар обновлён");
+    if (asFlag(frame.ok)) confirmUpload(frame, context);
     else takeBackUpload(frame, context);
   },
 
@@ -54,11 +56,21 @@ function confirmOwnAvatar(
   patch((state) => ({ ...withChangedAvatar(state, { id: selfId, avatar_rev: revision, ...fields }), status }));
 }
 
-/** The chosen image was stored before the server answered; the one the server still has is fetched again. */
+/** All tabs hear the answer, and only the one where the picture was chosen has it. */
+function confirmUpload(frame: GatewayMessage, context: FrameContext): void {
+  const { selfId } = context.state;
+  if (!selfId) return;
+  const image = endUpload(selfId);
+  if (image) storeAvatar("dm", selfId, image);
+  else context.send({ type: "avatar_get", id: selfId });
+  confirmOwnAvatar(frame, context, "Аватар обновлён");
+}
+
 function takeBackUpload(frame: GatewayMessage, { state: { selfId, profiles }, send, patch }: FrameContext): void {
   const status = `Не удалось обновить аватар: ${describeReason(frame)}`;
   if (selfId) {
-    removeStoredAvatar("dm", selfId);
+    endUpload(selfId);
+    // Of two pictures chosen one after the other, the refused one may have been stored when the first was confirmed.
     const profile = profiles[selfId];
     if (profile?.avatar_rev && profile.avatar_mime) send({ type: "avatar_get", id: selfId });
   }

@@ -4,6 +4,7 @@ import {
   getStoredAvatar,
   removeStoredAvatar,
   setAvatarRev,
+  showUpload,
   storeAvatar,
 } from "../../../persistence/avatars/avatar-store";
 import { PEER_ID, SELF_ID } from "../../../testing/messages";
@@ -121,13 +122,17 @@ test("the server's answers leave an edit of the own profile alone until they say
   });
 });
 
-test("a refused upload gives way to the image that the server still has", () => {
+test.each([
+  [{ ok: false, reason: "too_large" }, IMAGE, "Не удалось обновить аватар: too_large"],
+  [{ ok: true, avatar_rev: 3 }, pngUrl({ width: 64 }), "Аватар обновлён"],
+])("the own new picture is shown at once, and kept only when the server has it: %j", (answer, stored, status) => {
   keepImage(SELF_ID, 2);
-  const { store, receive, sent } = signedIn({
-    profiles: { [SELF_ID]: { id: SELF_ID, avatar_rev: 2, avatar_mime: "image/png" } },
-  });
-  receive({ type: "avatar_set_result", ok: false, reason: "too_large" });
-  expect(getStoredAvatar("dm", SELF_ID)).toBeNull();
-  expect(sent).toEqual([{ type: "avatar_get", id: SELF_ID }]);
-  expect(store.get().status).toBe("Не удалось обновить аватар: too_large");
+  const { store, receive } = signedIn();
+  showUpload(SELF_ID, pngUrl({ width: 64 }));
+  expect(getStoredAvatar("dm", SELF_ID)).toBe(pngUrl({ width: 64 }));
+  expect(localStorage.getItem(`tolvira_avatar:dm:${SELF_ID}`)).toBe(IMAGE);
+  receive({ type: "avatar_set_result", ...answer });
+  expect(getStoredAvatar("dm", SELF_ID)).toBe(stored);
+  expect(localStorage.getItem(`tolvira_avatar:dm:${SELF_ID}`)).toBe(stored);
+  expect(store.get().status).toBe(status);
 });
