@@ -17,12 +17,24 @@ export function wireRow(id: number, overrides: object = {}) {
   return { id, from: PEER_ID, to: SELF_ID, ts: BASE_TS + id, text: `message ${id}`, ...overrides };
 }
 
+/** What a server is free to do. */
+export interface Liberties {
+  maxRows?: number;
+  /** Whether a delta with too many messages begins later, in place of ending earlier. */
+  sendsNewest?: boolean;
+}
+
 /** What a server that holds these messages answers. */
-function answerFor(request: FrameOf<"history">, ids: readonly number[]): GatewayMessage {
-  const { peer, since_id, before_id = 0, limit, preview } = request;
+function answerFor(request: FrameOf<"history">, ids: readonly number[], liberties: Liberties): GatewayMessage {
+  const { maxRows = Infinity, sendsNewest } = liberties;
+  const { peer, since_id, before_id = 0, preview } = request;
+  const limit = Math.min(request.limit, maxRows);
   const answer = { type: "history_result", peer, preview };
   const rowsOf = (page: number[]) => page.map((id) => wireRow(id));
-  if (since_id) return { ...answer, since_id, rows: rowsOf(ids.filter((id) => id > since_id).slice(0, limit)) };
+  if (since_id) {
+    const newer = ids.filter((id) => id > since_id);
+    return { ...answer, since_id, rows: rowsOf(sendsNewest ? newer.slice(-limit) : newer.slice(0, limit)) };
+  }
   const older = ids.filter((id) => !before_id || id < before_id);
   return { ...answer, before_id, has_more: older.length > limit, rows: rowsOf(older.slice(-limit)) };
 }
@@ -38,7 +50,7 @@ export async function cacheSettled(): Promise<void> {
 }
 
 /** The real store, engine and dispatcher, with the render loop's calls, before a server that holds `serverIds`. */
-export function historyRig(serverIds: readonly number[], overrides: Partial<AppState> = {}) {
+export function historyRig(serverIds: readonly number[], overrides: Partial<AppState> = {}, liberties: Liberties = {}) {
   const { store, receive: dispatch } = signedIn(overrides, {
     history: lateBound<HistoryFeature>(() => history, "history"),
   });
@@ -52,7 +64,7 @@ export function historyRig(serverIds: readonly number[], overrides: Partial<AppS
   const send: Send = (frame) => {
     if (frame.type !== "history") return false;
     requests.push(frame);
-    return inTransit.push(answerFor(frame, serverIds)) > 0;
+    return inTransit.push(answerFor(frame, serverIds, liberties)) > 0;
   };
 
   const history = createHistoryFeature({

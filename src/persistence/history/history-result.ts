@@ -7,8 +7,9 @@ export interface HistoryResult {
   /** Empty in a direct chat. */
   room: string;
   rows: UnknownRecord[];
-  /** The highest id among the rows; 0 without any. */
+  /** The highest and the lowest id among the rows; 0 without any. */
   newestId: number;
+  oldestId: number;
   /** 0 for the newest page, an id for an older page, null for a delta. */
   beforeId: number | null;
   sinceId: number | null;
@@ -37,12 +38,15 @@ export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
   if (!key) return null;
   const rows = asList(frame.rows).map(asRecord);
   const beforeId = isGiven(frame.before_id) ? (asPositiveInteger(frame.before_id) ?? 0) : null;
+  const ids = rows.flatMap((row) => asPositiveInteger(row.id) ?? []);
+  const newestId = Math.max(0, ...ids);
   const isEmptyPage = beforeId !== null && rows.length === 0;
   return {
     key,
     room: asText(frame.room),
     rows,
-    newestId: Math.max(0, ...rows.map((row) => asPositiveInteger(row.id) ?? 0)),
+    newestId,
+    oldestId: Math.min(newestId, ...ids),
     beforeId,
     sinceId: asPositiveInteger(frame.since_id),
     hasMore: isGiven(frame.has_more) ? asFlag(frame.has_more) : isEmptyPage ? false : null,

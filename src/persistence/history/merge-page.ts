@@ -88,15 +88,16 @@ const mergeDelta: MergeRule = (held, record, rows, answer) => {
   // The background work also asks for deltas, from the end of the cached messages. That can be far below those in
   // memory, and older rows would leave a gap.
   const lines = mergeMessages(held, fromId(rows, record.cursor ?? 0));
-  const joins = record.contiguousTo !== null && (answer.sinceId ?? 0) <= record.contiguousTo;
-  const sync = {
-    ...confirmedNow(),
-    cursor: record.cursor ?? minMessageId(lines),
-    hasMore: answer.hasMore ?? record.hasMore,
-    ...(joins && { contiguousTo: Math.max(record.contiguousTo ?? 0, answer.newestId) }),
-  };
-  return { lines, sync };
+  const cursor = record.cursor ?? minMessageId(lines);
+  return { lines, sync: { ...confirmedNow(), cursor, hasMore: answer.hasMore ?? record.hasMore } };
 };
+
+/** To be called when it is certain that nothing is missing between these two ids, and the chat holds what is there. */
+export function withLongerRun(state: AppState, key: string, fromId: number, toId: number): AppState {
+  const { contiguousTo } = getHistorySync(state, key);
+  const joins = contiguousTo !== null && fromId <= contiguousTo && toId > contiguousTo;
+  return joins ? patchHistorySync(state, key, { contiguousTo: toId }) : state;
+}
 
 function ruleFor({ preview, beforeId }: HistoryResult): MergeRule {
   if (preview) return mergePreview;

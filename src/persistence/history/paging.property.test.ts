@@ -1,7 +1,7 @@
 import "fake-indexeddb/auto";
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
-import { cacheSettled, historyRig, useFakeClock, wireRow } from "../../testing/history-rig";
+import { cacheSettled, historyRig, type Liberties, useFakeClock, wireRow } from "../../testing/history-rig";
 import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { clearHistoryCacheForUser } from "../message-cache/history-cache";
 import { upsertConversationMessage } from "../messages/merge-messages";
@@ -11,9 +11,9 @@ import { patchHistorySync } from "./history-sync";
 const CLOSED = { selected: null, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] };
 
 /** One chat on one device, and everything that can happen to it. No step waits for another unless it says so. */
-function createWorld() {
+function createWorld(liberties: Liberties) {
   const serverIds: number[] = [];
-  let rig = historyRig(serverIds, CLOSED);
+  let rig = historyRig(serverIds, CLOSED, liberties);
 
   /** Ids are shared by all chats, so those of one chat are not consecutive. */
   function post(): number {
@@ -34,7 +34,7 @@ function createWorld() {
     rig.stop();
     await cacheSettled();
     for (let index = 0; index < count; index++) post();
-    rig = historyRig(serverIds, { ...CLOSED, ...(keepsSnapshot && loadHistoryCacheForUser(SELF_ID)) });
+    rig = historyRig(serverIds, { ...CLOSED, ...(keepsSnapshot && loadHistoryCacheForUser(SELF_ID)) }, liberties);
   }
 
   /** An own message gets its id from an acknowledgement, after all earlier frames, and misses the cache. */
@@ -99,16 +99,18 @@ const RARE: StepName[] = [
 // Around the page size, where a page just does or does not reach what is held.
 const count = fc.constantFrom(0, 1, 30, 199, 200, 201, 450);
 const step = fc.tuple(fc.constantFrom(...COMMON, ...COMMON, ...RARE), count);
+const script = fc.array(step, { maxLength: 22, size: "max" });
+const liberties = fc.constantFrom<Liberties>({}, { maxRows: 100, sendsNewest: true });
 
 test("paging up from any mix of snapshot, cache, previews and live messages reaches the first message with no hole and no repeat", async () => {
   useFakeClock();
-  const property = fc.asyncProperty(count, fc.array(step, { maxLength: 22, size: "max" }), async (initial, script) => {
+  const property = fc.asyncProperty(count, script, liberties, async (initial, steps, server) => {
     vi.clearAllTimers();
     localStorage.clear();
     await clearHistoryCacheForUser(SELF_ID);
-    const world = createWorld();
+    const world = createWorld(server);
     world.steps.miss(initial);
-    for (const [name, amount] of script) await world.steps[name](amount);
+    for (const [name, amount] of steps) await world.steps[name](amount);
 
     const rig = world.rig();
     rig.open();

@@ -2,7 +2,7 @@ import { asFlag, asPositiveInteger, asText, isRecord } from "../../core/readers"
 
 /**
  * What the cache knows about one conversation. Its rows are one unbroken run, from `min_id` to
- * `max_id`, and above that any number of loose rows (previews, live messages) with gaps between them.
+ * `max_id`, and above that any number of loose rows (previews, live messages, deltas) with gaps between them.
  */
 export interface HistoryCacheMeta {
   uid: string;
@@ -23,9 +23,8 @@ export interface HistoryCacheMeta {
 
 /** How the rows of one write were asked for. A live message has none of these. */
 export interface PageOrigin {
-  /** 0 for the newest page. */
+  /** 0 for the newest page, and null for a delta. */
   beforeId?: number | null;
-  sinceId?: number | null;
   hasMore?: boolean | null;
   preview?: boolean;
   /** Up to this id, the conversation has no other messages than the page's. */
@@ -56,10 +55,10 @@ type Placement = "joins" | "replaces" | "loose";
 
 /** `lowest` and `highest` are the page's ids, both 0 when it is empty. */
 function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, origin: PageOrigin): Placement {
-  const { beforeId = null, sinceId, hasMore, preview } = origin;
-  if (beforeId === null && !sinceId) return "loose";
+  const { beforeId = null, hasMore, preview } = origin;
+  if (beforeId === null) return "loose";
   // The page is complete between these two ids.
-  const from = beforeId === null ? (sinceId ?? 0) : hasMore === false ? 0 : lowest;
+  const from = hasMore === false ? 0 : lowest;
   const to = beforeId || highest;
   const hasRun = meta.max_id > 0;
   if (hasRun && from <= meta.max_id && to >= meta.min_id) return "joins";

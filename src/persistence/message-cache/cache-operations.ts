@@ -72,6 +72,14 @@ export function writePages(uid: string, pages: readonly CacheablePage[]) {
   });
 }
 
+/** To be called when it is certain that nothing is missing between these two ids, and all of it has been written. */
+export function extendRun(uid: string, key: string, fromId: number, toId: number) {
+  return transact("readwrite", async (stores) => {
+    const meta = await getMeta(stores, uid, key);
+    if (meta && fromId <= meta.max_id && toId > meta.max_id) stores.convos.put({ ...meta, max_id: toId });
+  });
+}
+
 export function updateMessage(uid: string, id: number, update: (line: ChatMessage) => ChatMessage) {
   return transact("readwrite", async ({ messages }) => {
     const row = asRecord(await resultOf(messages.get([uid, id])));

@@ -35,8 +35,6 @@ test.each<[string, Write[], number[], number, boolean]>([
   ["one that does not replaces it", [newest([8, 9])], [8, 9], 9, false],
   ["a live message does not bridge the gap", [[[8], {}], newest([8, 9])], [8, 9], 9, false],
   ["a preview is kept loose", [[[9], { beforeId: 0, hasMore: true, preview: true }]], [1, 2, 9], 2, true],
-  ["a delta from the run's end extends it", [[[3, 4], { sinceId: 2 }]], [1, 2, 3, 4], 4, true],
-  ["a delta from beyond it does not", [[[6], { sinceId: 5 }]], [1, 2, 6], 2, true],
   ["another tab's late copy of an old page is ignored", [newest([8, 9]), newest([1, 2], false)], [8, 9], 9, false],
   ["an older page below a gap is ignored", [newest([8, 9]), [[3], { beforeId: 4, hasMore: false }]], [8, 9], 9, false],
 ])("%s", async (_, writes, ids, max_id, backfilled) => {

@@ -27,6 +27,10 @@ export function writeHistoryCachePage(userId: UserId, key: string, lines: ChatMe
   return writeHistoryCachePages(userId, [{ key, lines, origin }]);
 }
 
+export function extendCachedRun(userId: UserId, key: string, fromId: number, toId: number) {
+  return run(userId, (cache, uid) => cache.extendRun(uid, key, fromId, toId));
+}
+
 export function updateCachedMessage(userId: UserId, id: number, update: (line: ChatMessage) => ChatMessage) {
   return run(userId, (cache, uid) => cache.updateMessage(uid, id, update));
 }

@@ -1,17 +1,26 @@
 import { createKeyedTimers } from "../../../core/async/keyed-timers";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
+import { extendCachedRun } from "../../message-cache/history-cache";
 import type { HistoryResult } from "../history-result";
+import { withLongerRun } from "../merge-page";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
 
+interface Asked {
+  sinceId: number | null;
+  limit: number;
+  /** The answer's bounds, while the message before its oldest is asked for. */
+  delta?: { oldestId: number; newestId: number };
+}
+
 /**
- * Asks for what has come since a known message, page by page until the newest is reached, and tells whoever waits for
- * the chat to be up to date.
+ * Asks for what has come since a known message, page by page until nothing newer comes, and tells whoever waits for the
+ * chat to be up to date.
  */
 export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
   // What this tab has asked for. `marks.delta` cannot tell that: every error frame clears it, and so does the answer to
   // another tab's request, which this tab hears too.
-  const asked = new Map<string, { sinceId: number | null; limit: number }>();
+  const asked = new Map<string, Asked>();
   const waiters = new Map<string, ((answered: boolean) => void)[]>();
   const waitTimers = createKeyedTimers(deviceCaps.historyRequestTimeoutMs);
 
@@ -25,12 +34,21 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
     waitTimers.start(key, () => release(key, false));
   }
 
-  /** Without an id to start from, asks for the newest page instead. */
-  function sendDelta(key: string, sinceId: number | null, limit: number): void {
-    asked.set(key, { sinceId, limit });
-    budgets.record(key, "delta");
+  /** For the next request of the same catch-up. */
+  function goOnWaiting(key: string): void {
+    if (waitTimers.has(key)) startWait(key);
+  }
+
+  function startRequest(key: string, request: Asked): void {
+    asked.set(key, request);
     marks.delta.add(key);
     timeouts.arm(key, "delta");
+  }
+
+  /** Without an id to start from, asks for the newest page instead. */
+  function sendDelta(key: string, sinceId: number | null, limit: number): void {
+    startRequest(key, { sinceId, limit });
+    budgets.record(key, "delta");
     sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
   }
 
@@ -48,18 +66,39 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
     release(key, true);
   }
 
-  function onDelta({ key, sinceId, rows, newestId }: HistoryResult): void {
-    endDelta(key);
-    const request = asked.get(key);
-    if (!request?.sinceId || (sinceId ?? request.sinceId) !== request.sinceId) return;
-    asked.delete(key);
-    if (rows.length < request.limit || newestId <= request.sinceId) {
-      release(key, true);
-      if (missed.has(key)) askForChanges(key);
+  function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {
+    const { sinceId: askedId, limit = PAGE_ROWS, delta } = asked.get(key) ?? {};
+    // Another tab has asked for the same.
+    if (delta) return;
+    const isAnswer = askedId && (sinceId ?? askedId) === askedId;
+    if (isAnswer && newestId > askedId) {
+      goOnWaiting(key);
+      startRequest(key, { sinceId: askedId, limit, delta: { oldestId, newestId } });
+      sendRequest(key, { before_id: oldestId, limit: 1 });
       return;
     }
-    if (waitTimers.has(key)) startWait(key);
-    sendDelta(key, newestId, request.limit);
+    endDelta(key);
+    if (!isAnswer) return;
+    asked.delete(key);
+    release(key, true);
+    if (missed.has(key)) askForChanges(key);
+  }
+
+  /**
+   * A server may send only some of the messages that a delta asks for, the oldest or the newest. So they follow on the
+   * unbroken run only if the message before them belongs to it. Answers whether this was the page with that message.
+   */
+  function onMessageBefore({ key, beforeId, newestId }: HistoryResult): boolean {
+    const { sinceId, limit = PAGE_ROWS, delta } = asked.get(key) ?? {};
+    if (!sinceId || !delta || beforeId !== delta.oldestId) return false;
+    const joins = newestId <= sinceId;
+    if (joins) {
+      store.set((state) => withLongerRun(state, key, sinceId, delta.newestId));
+      void extendCachedRun(store.get().selfId, key, sinceId, delta.newestId);
+    }
+    goOnWaiting(key);
+    sendDelta(key, joins ? delta.newestId : null, limit);
+    return true;
   }
 
   /**
@@ -86,7 +125,7 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
     for (const key of waiters.keys()) release(key, false);
   }
 
-  return { sendDelta, onNewestPage, onDelta, whenCaughtUp, abandon };
+  return { sendDelta, onNewestPage, onDelta, onMessageBefore, whenCaughtUp, abandon };
 }
 
 export type CatchUp = ReturnType<typeof createCatchUp>;

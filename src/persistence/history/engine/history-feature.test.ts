@@ -8,6 +8,7 @@ import {
   clearHistoryCacheForUser,
   countCachedHistory,
   readCachedHistoryTail,
+  readHistoryCacheMeta,
   writeHistoryCachePage,
 } from "../../message-cache/history-cache";
 import { upsertConversationMessage } from "../../messages/merge-messages";
@@ -103,10 +104,27 @@ test("messages missed while disconnected are fetched however many they are, and 
   expect(rig.record().reconcilePending).toBe(true);
   await rig.settle();
   expect(rig.record().reconcilePending).toBe(false);
-  expect(rig.requests.map((request) => request.since_id)).toEqual([10, 2010, null]);
+  expect(rig.requests.map((request) => request.since_id ?? request.before_id)).toEqual([10, 11, 2010, 2011, 2500, 0]);
   expect(rig.ids()).toEqual(serverIds);
+  expect(await readHistoryCacheMeta(SELF_ID, PEER_KEY)).toMatchObject({ min_id: 1, max_id: 2500 });
   rig.open();
-  expect(rig.requests).toHaveLength(3);
+  expect(rig.requests).toHaveLength(6);
+});
+
+test.each([
+  ["ends a delta early", { maxRows: 100 }, 1],
+  ["begins a delta late", { maxRows: 200, sendsNewest: true }, 161],
+])("no message is missing between those held when the server %s", async (_, liberties, oldestId) => {
+  const serverIds = idRange(1, 30);
+  const rig = historyRig(serverIds, {}, liberties);
+  rig.open();
+  await rig.settle();
+  rig.disconnect();
+  serverIds.push(...idRange(31, 360));
+  rig.reconnect();
+  rig.open();
+  await rig.settle();
+  expect(rig.ids()).toEqual(idRange(oldestId, 360));
 });
 
 test("a return never shows a complete chat as loading", async () => {
@@ -208,6 +226,7 @@ test("catching up ends after the answer has settled the outbox, or with false wh
   const caughtUp = rig.history.catchUp(PEER_KEY).then((answered) => [answered, rig.store.get().outbox]);
   const echo = wireRow(2, { from: SELF_ID, to: PEER_ID, text: entry.text, ts: BASE_TS + 601 });
   rig.receive({ type: "history_result", peer: PEER_ID, since_id: 1, rows: [echo] });
+  await rig.settle();
   expect(await caughtUp).toEqual([true, {}]);
   expect(rig.ids()).toEqual([1, 2]);
 

@@ -53,6 +53,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     const facts = { rows: rows.length, before: beforeId, preview, hasMore, readUpToId };
     pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
 
+    if (catchUp.onMessageBefore(answer)) return;
     bypass.onAnswer(state, answer);
     if (!preview) endRequest(answer);
     previews.onAnswer(answer);

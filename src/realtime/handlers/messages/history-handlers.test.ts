@@ -33,7 +33,7 @@ test.each([
     [10, 11, 20],
     { previewOnly: false, contiguousTo: 11 },
   ],
-  ["a delta with deletions", [12, 13], { since_id: 11, deleted_ids: [10, "13", "x"] }, [11, 12], { contiguousTo: 13 }],
+  ["a delta with deletions", [12, 13], { since_id: 11, deleted_ids: [10, "13", "x"] }, [11, 12], { contiguousTo: 11 }],
 ])("%s", (_, ids, fields, expectedIds, record) => {
   const { store, answer, lines } = loadedChat();
   answer(ids, fields);
