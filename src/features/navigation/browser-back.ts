@@ -1,4 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
+import { isSignInScreen } from "../../core/model/state/dialogs";
 import { asNumber, asRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
 
@@ -8,11 +9,9 @@ interface BrowserBackOptions {
   stepBack: () => void;
 }
 
-/** These take the place of the app, so nothing lies behind them. */
-const FULL_SCREENS = ["welcome", "auth", "logout"];
-
 function countSteps({ modal, chatSearchOpen, rightPanel, page, chatSelection, selected }: AppState): number {
-  if (modal && FULL_SCREENS.includes(modal.kind)) return 0;
+  // Nothing lies behind the screens that take the place of the app.
+  if (isSignInScreen(modal)) return 0;
   return [modal, chatSearchOpen, rightPanel, page !== "main", chatSelection, selected].filter(Boolean).length;
 }
 

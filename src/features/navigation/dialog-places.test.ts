@@ -48,6 +48,33 @@ test("the user's work comes back after what has covered it, and what nobody aske
   expect(order).toEqual(["call", "invite_user", "update"]);
 });
 
+test.each([question, form, call])(
+  "an update is announced once %j is off the screen, wherever the user is then",
+  (dialog) => {
+    const { store, open, close, front } = setUp();
+    open(dialog);
+    store.set((state) => withLateDialog(state, update));
+    expect(front()).toBe(dialog.kind);
+    store.set({ selected: { ...PEER, id: "other" } });
+    if (dialog === call) close();
+    expect(front()).toBe("update");
+  },
+);
+
+test.each(["welcome", "auth", "logout"] as const)(
+  "an update takes the place of the %s screen, and keeps it",
+  (kind) => {
+    const { store, open, close, front } = setUp();
+    open({ kind });
+    store.set((state) => withLateDialog(state, update));
+    expect(front()).toBe("update");
+    open({ kind });
+    expect(front()).toBe("update");
+    close();
+    expect(front()).toBeNull();
+  },
+);
+
 test("a form that is asked for again, here or in another chat, is the same one", () => {
   const { store, open } = setUp();
   open(form);
@@ -66,10 +93,10 @@ test("a file whose chat the user has left does not open", () => {
   expect(front()).toBeNull();
 });
 
-test("no form waits for the next account", () => {
+test("no form waits for the next account, but an update does", () => {
   const { store, open } = setUp();
   open(form);
-  store.set({ selected: null });
+  store.set((state) => withLateDialog(state, update));
   expect(store.get().waitingDialogs).toHaveLength(1);
-  expect(withUserLoggedOut(store.get()).waitingDialogs).toEqual([]);
+  expect(withUserLoggedOut(store.get())).toMatchObject({ modal: update, waitingDialogs: [] });
 });

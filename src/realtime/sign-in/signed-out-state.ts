@@ -1,6 +1,6 @@
 import type { AppState } from "../../core/model/app-state";
 import { createBlankState } from "../../core/model/state/blank-state";
-import { signInModeFor, withAuthModal, withDialog } from "../../core/model/state/dialogs";
+import { openDialogs, signInModeFor, withAuthModal, withDialog, withLateDialog } from "../../core/model/state/dialogs";
 import { resetNavigation } from "../../core/model/state/navigation";
 import { resetSidebarState } from "../../core/model/state/sidebar";
 import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
@@ -42,7 +42,9 @@ export function withUserLoggedOut(state: AppState): AppState {
     authRememberedId: rememberedId,
     status: "Вы вышли из аккаунта. Можно быстро вернуться или выбрать другой аккаунт.",
   };
-  return withDialog(signedOut, { kind: "logout" });
+  const farewell = withDialog(signedOut, { kind: "logout" });
+  const isUpdateOpen = openDialogs(state).some(({ kind }) => kind === "update");
+  return isUpdateOpen ? withLateDialog(farewell, { kind: "update" }) : farewell;
 }
 
 /**

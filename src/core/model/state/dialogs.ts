@@ -5,7 +5,7 @@
 
 import { hasSameFields } from "../../records";
 import type { AppState, AuthMode } from "../app-state";
-import type { ModalState } from "../dialogs/modal-state";
+import type { ModalState, WaitingDialog } from "../dialogs/modal-state";
 import { selectedConversationKey } from "./selected-chat";
 
 /** What becomes of an open dialog when another comes to the front, or when the user goes to another chat or page. */
@@ -33,6 +33,13 @@ const FATES: Record<ModalState["kind"], "closes" | "waits" | "stays"> = {
   logout: "stays",
 };
 
+/** What a user who is not signed in has in front. */
+const SIGN_IN_SCREENS: readonly ModalState["kind"][] = ["welcome", "auth", "logout"];
+
+export function isSignInScreen(dialog: ModalState | null): boolean {
+  return dialog !== null && SIGN_IN_SCREENS.includes(dialog.kind);
+}
+
 /** Names the chat or page on show. Work that waits there is back on the screen when the user is. */
 export function placeOnShow(state: AppState): string {
   const { page, userViewId, groupViewId, boardViewId } = state;
@@ -48,6 +55,11 @@ export function holdsWork(dialog: ModalState | null): boolean {
   return dialog !== null && FATES[dialog.kind] === "waits";
 }
 
+/** Whether the dialog is still to be dealt with after what has covered it. */
+export function isUnfinished(dialog: ModalState | null): boolean {
+  return holdsWork(dialog) || dialog?.kind === "update";
+}
+
 /** The user has just asked for the dialog, or is being called: it comes to the front. Work that it covers waits. */
 export function withDialog(state: AppState, dialog: ModalState): AppState {
   const { modal } = state;
@@ -56,15 +68,19 @@ export function withDialog(state: AppState, dialog: ModalState): AppState {
   const form = openDialogs(state).find((open) => holdsWork(open) && hasSameFields(dialog, open));
   if (form && form === modal) return state;
   const others = form ? withoutDialog(state, form) : state;
-  return { ...withFrontWaiting(others, placeOnShow(state)), modal: form ?? dialog };
+  return withUpdateFirst({ ...withFrontWaiting(others, placeOnShow(state)), modal: form ?? dialog });
 }
 
-/** Nobody has asked for the dialog just now: it closes menus and questions, but waits its turn behind all else. */
+/**
+ * Nobody has asked for the dialog just now: it closes menus and questions, but waits its turn behind all else. An announced
+ * update waits behind them too.
+ */
 export function withLateDialog(state: AppState, dialog: ModalState, place = placeOnShow(state)): AppState {
   const { modal, waitingDialogs } = state;
   if (openDialogs(state).some((open) => hasSameFields(dialog, open))) return state;
-  if (place === placeOnShow(state) && (!modal || FATES[modal.kind] === "closes")) return { ...state, modal: dialog };
-  return { ...state, waitingDialogs: [{ dialog, place }, ...waitingDialogs] };
+  const givesWay = !modal || (FATES[modal.kind] === "closes" && dialog.kind !== "update");
+  if (place === placeOnShow(state) && givesWay) return { ...state, modal: dialog };
+  return withUpdateFirst({ ...state, waitingDialogs: [{ dialog, place }, ...waitingDialogs] });
 }
 
 /** The dialog stays the same, but has something new to say, such as why a submit was refused. */
@@ -99,15 +115,28 @@ export function withPlaceLeft(state: AppState, place: string): AppState {
   return withNextDialog(modal ? withFrontWaiting(state, place) : state);
 }
 
-/** Takes the dialog off the screen, to wait if it holds work. */
+/** Takes the dialog off the screen, to wait if the user is not done with it. */
 function withFrontWaiting(state: AppState, place: string): AppState {
   const { modal: dialog, waitingDialogs } = state;
-  const waits = dialog && holdsWork(dialog);
+  const waits = dialog && isUnfinished(dialog);
   return { ...state, modal: null, waitingDialogs: waits ? [...waitingDialogs, { dialog, place }] : waitingDialogs };
 }
 
+const isUpdate = ({ dialog }: WaitingDialog) => dialog.kind === "update";
+
+/** An update concerns the whole app, and so belongs to no place. */
 function withNextDialog(state: AppState): AppState {
-  const next = state.waitingDialogs.findLast(({ place }) => place === placeOnShow(state));
+  const here = placeOnShow(state);
+  return withFront(state, (waiting) => isUpdate(waiting) || waiting.place === here);
+}
+
+/** A client that is too old to sign in never gets past the sign-in page, so an announced update takes its place. */
+function withUpdateFirst(state: AppState): AppState {
+  return isSignInScreen(state.modal) ? withFront(state, isUpdate) : state;
+}
+
+function withFront(state: AppState, isWanted: (waiting: WaitingDialog) => boolean): AppState {
+  const next = state.waitingDialogs.findLast(isWanted);
   if (!next) return state;
   return { ...state, modal: next.dialog, waitingDialogs: state.waitingDialogs.filter((waiting) => waiting !== next) };
 }

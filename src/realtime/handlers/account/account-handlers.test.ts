@@ -25,7 +25,7 @@ describe("signing in", () => {
     [true, ["client_info", "group_list", "board_list", "profile_get"]],
     [false, []],
   ])("with netLeader %s the tab sends %j", (netLeader, types) => {
-    const { store, receive, sent } = signedIn({ netLeader, authed: false, selfId: null, modal: { kind: "update" } });
+    const { store, receive, sent } = signedIn({ netLeader, authed: false, selfId: null, modal: { kind: "auth" } });
     localStorage.setItem(`tolvira_last_read_v1:${SELF_ID}`, JSON.stringify({ a: 42, b: 2e12, c: { id: 0 }, d: "7" }));
     receive({ type: "auth_ok", id: SELF_ID, session: TOKEN });
 
@@ -36,11 +36,12 @@ describe("signing in", () => {
   });
 
   test.each([
-    [CALL, CALL],
-    [{ kind: "auth" } as const, null],
-  ])("a resume turns the dialog %j into %j", (modal, after) => {
-    const { store, receive } = signedIn({ authed: false, modal });
-    receive({ type: "auth_ok" });
+    [SELF_ID, CALL, CALL],
+    [SELF_ID, { kind: "auth" } as const, null],
+    [null, { kind: "update" } as const, { kind: "update" }],
+  ])("a sign-in after that of %s turns the dialog %j into %j", (selfId, modal, after) => {
+    const { store, receive } = signedIn({ authed: false, selfId, modal });
+    receive({ type: "auth_ok", id: SELF_ID });
     expect(store.get()).toMatchObject({ selfId: SELF_ID, modal: after });
   });
 

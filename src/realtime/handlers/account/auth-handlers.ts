@@ -1,8 +1,7 @@
 import type { AppState } from "../../../core/model/app-state";
-import type { ModalState } from "../../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isReturning } from "../../../core/model/state/account/online";
-import { holdsWork, withAuthModal, withoutDialog } from "../../../core/model/state/dialogs";
+import { isSignInScreen, isUnfinished, withAuthModal, withoutDialog } from "../../../core/model/state/dialogs";
 import { getPushPermission } from "../../../core/platform/device/push-support";
 import { getClientMeta } from "../../../core/platform/identity/client-meta";
 import { loadRememberedUserId, saveRememberedUserId } from "../../../core/platform/identity/remembered-user";
@@ -33,7 +32,6 @@ const REGISTER_FAIL_TEXTS = new Map([
 ]);
 
 const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
-const SIGN_IN_DIALOGS = new Set<ModalState["kind"]>(["auth", "welcome", "logout"]);
 
 export const authHandlers = {
   welcome(frame, { patch }) {
@@ -98,10 +96,9 @@ function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppS
   clearSessionResumeBlock();
   forgetUnansweredAvatarRequests();
 
-  // Every reconnect ends here, so it must not close a running call or a half-filled dialog.
-  const resumed = formerId !== null && formerId === selfId;
   context.patch((state) => ({
-    ...(resumed && state.modal && !SIGN_IN_DIALOGS.has(state.modal.kind) ? state : withoutDialog(state)),
+    // Every reconnect ends here, so it must not close a running call or a half-filled dialog.
+    ...(isSignInScreen(state.modal) ? withoutDialog(state) : state),
     ...account,
     authed: true,
     // A full device may have refused what was read since the last sign-in.
@@ -127,7 +124,7 @@ function dropDeadSession({ state: { selfId }, patch }: FrameContext): void {
     const ended = withSessionEnded(state, loadRememberedUserId());
     return {
       // Whoever comes back finds their work.
-      ...(holdsWork(state.modal) ? ended : withoutDialog(ended)),
+      ...(isUnfinished(state.modal) ? ended : withoutDialog(ended)),
       status: "Сохранённая сессия больше не действует. Войдите снова, чтобы продолжить.",
     };
   });
