@@ -106,6 +106,46 @@ test("keys, menus and dialogs work before the session is resumed, and what they 
   expect(gateway.received("group_rename")).toHaveLength(1);
 });
 
+test("while a slow return hides the app, neither «×», nor Escape, nor Back closes anything beneath", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const signIn = signInPage(page);
+
+  async function tryToCloseAll(): Promise<void> {
+    await signIn.getByRole("button", { name: "Закрыть" }).click();
+    await page.keyboard.press("Escape");
+    await page.goBack();
+  }
+
+  async function returnSlowly(): Promise<void> {
+    const admit = gateway.holdReplies("auth_ok");
+    await lookAwayAndBack(page);
+    await expect(signIn).toBeVisible();
+    await tryToCloseAll();
+    await signIn.getByRole("button", { name: "Войти вручную" }).click();
+    for (const _ of ["the sign-in dialog", "what lies beneath"]) await tryToCloseAll();
+    admit();
+    await expect(signIn).toBeHidden();
+  }
+
+  const choosing = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).click();
+  await (await choosing).setFiles({ name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") });
+  const caption = page.locator(".modal-file-send").getByLabel("Описание");
+  await caption.fill("вот план");
+  await returnSlowly();
+  await expect(caption).toHaveValue("вот план");
+
+  await page.keyboard.press("Escape");
+  await openFilesPage(page);
+  await returnSlowly();
+  await expect(page.locator(".page-files")).toBeVisible();
+});
+
 for (const [when, begun] of [
   ["is about to be typed", ""],
   ["is being typed", "pass"],

@@ -14,7 +14,7 @@ import { installStoreSyncWatchers } from "./store-watchers";
 /** The last step of the start, once every feature exists. Subscribers run in the order in which they are added here. */
 export function finishAppBoot(app: AppContext): RenderRoot {
   const { root, store, layout, features } = app;
-  const deferred = createNavigationDeferredLoader(app);
+  const deferred = createNavigationDeferredLoader(app, (state) => screen.looksSignedIn(state));
   const redraw = () => screen.renderApp(store.get());
   const chat = features.chatRenderer;
   const screen = createRenderRoot({ layout, actions: buildAppActions(app, deferred.pageActions), chat, redraw });

@@ -6,14 +6,17 @@ import { createSearchInputActionsFeature } from "../../features/search/search-in
 import { createSearchShareActions } from "../../features/search/search-share-actions";
 import { createNotifyActionsFeature } from "../../features/settings/notify-actions";
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
+import type { RenderRoot } from "../../screen/render-root";
 import type { AppContext } from "../app-context";
 import { openChatCommands } from "../open-chat-commands";
 
+type LooksSignedIn = RenderRoot["looksSignedIn"];
+
 /** Loaded at idle time or on first use. Installs the gestures of the sidebar and Back, and returns the pages' actions. */
-export function wireNavigationDeferred(app: AppContext) {
+export function wireNavigationDeferred(app: AppContext, looksSignedIn: LooksSignedIn) {
   const { store, send, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
-  installBrowserBack(app);
+  installBrowserBack(app, looksSignedIn);
 
   return {
     ...createProfileActionsFeature({ store, send, markUserInput }),
@@ -47,7 +50,7 @@ function installSidebarGestures({ store, layout, media, features }: AppContext):
 }
 
 /** Back does what Escape does. When only the chat is left, it ends the selection of messages there, or closes the chat. */
-function installBrowserBack(app: AppContext): void {
+function installBrowserBack(app: AppContext, looksSignedIn: LooksSignedIn): void {
   const { store, features } = app;
   const { clearChatSelection } = openChatCommands(app, "chatSelectionFeature");
   const { emojiPopoverFeature, sidebarOverlayFeature } = features;
@@ -58,6 +61,7 @@ function installBrowserBack(app: AppContext): void {
     close_sidebar: closeMobileSidebar,
     close_right_panel: features.pageNavigationFeature.closeRightPanel,
     set_page_main: () => features.pageNavigationFeature.setPage("main"),
+    stay() {},
     none: () =>
       store.get().chatSelection ? clearChatSelection() : features.chatTargetSelectionFeature.clearSelectedTarget(),
   };
@@ -66,8 +70,13 @@ function installBrowserBack(app: AppContext): void {
     store,
     stepBack() {
       if (emojiPopoverFeature.isOpen()) return emojiPopoverFeature.close();
-      const sidebars = { mobileSidebarOpen: isMobileSidebarOpen(), floatingSidebarOpen: isFloatingSidebarOpen() };
-      steps[resolveEscapeAction(store.get(), sidebars)]();
+      const state = store.get();
+      const action = resolveEscapeAction(state, {
+        looksSignedIn: looksSignedIn(state),
+        mobileSidebarOpen: isMobileSidebarOpen(),
+        floatingSidebarOpen: isFloatingSidebarOpen(),
+      });
+      steps[action]();
     },
   }).installEventListeners();
 }

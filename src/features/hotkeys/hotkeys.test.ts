@@ -76,6 +76,8 @@ test.each<[KeyboardEventInit, Partial<AppState>, string]>([
   [{ key: "Escape" }, { ...viewing, chatSearchOpen: true }, "close dialog"],
   [{ key: "Escape" }, { chatSearchOpen: true, rightPanel: { kind: "dm", id: "1" } }, "close search"],
   [{ key: "Escape" }, { page: "help" }, "main"],
+  [{ key: "Escape" }, { page: "help", authed: false }, "browser"],
+  [{ key: "Escape" }, { modal: { kind: "call" } as ModalOf<"call">, authed: false }, "close dialog"],
   [{ key: "Escape" }, {}, "browser"],
   [{ key: "Escape", isComposing: true }, { modal: { kind: "rename" } as ModalOf<"rename"> }, "browser"],
 ])("%o with %o: %s", (key, state, outcome) => {

@@ -45,6 +45,7 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     close_sidebar: on.onCloseMobileSidebar,
     close_right_panel: on.onCloseRightPanel,
     set_page_main: on.onSetMainPage,
+    stay: null,
     none: null,
   };
 
@@ -65,8 +66,13 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
   function escapeAction(event: KeyboardEvent): KeyAction {
     // One press closes one thing, and a dialog or a field may have used this one.
     if (event.defaultPrevented) return null;
-    const sidebars = { mobileSidebarOpen: on.isMobileSidebarOpen(), floatingSidebarOpen: on.isFloatingSidebarOpen() };
-    return escapeActions[resolveEscapeAction(store.get(), sidebars)];
+    const state = store.get();
+    const action = resolveEscapeAction(state, {
+      looksSignedIn: on.looksSignedIn(state),
+      mobileSidebarOpen: on.isMobileSidebarOpen(),
+      floatingSidebarOpen: on.isFloatingSidebarOpen(),
+    });
+    return escapeActions[action];
   }
 
   function keyAction(event: KeyboardEvent): KeyAction {

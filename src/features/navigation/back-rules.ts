@@ -1,18 +1,24 @@
 /** Escape, the two back buttons and the backdrop all mean "one step back"; here they agree on what that step is. */
 import type { AppState } from "../../core/model/app-state";
 import type { ModalState } from "../../core/model/dialogs/modal-state";
+import { coversApp } from "../../core/model/state/dialogs";
 import { getRightPanelTarget } from "../../core/model/state/navigation";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 
 /** The second half of a double tap on a picture lands on the backdrop of the viewer that the first half opened. */
 const VIEWER_GRACE_MS = 420;
 
-interface SidebarFlags {
+interface ScreenFlags {
+  /** False while the sign-in page hides the app. */
+  looksSignedIn: boolean;
   mobileSidebarOpen: boolean;
   floatingSidebarOpen: boolean;
 }
 
-export function resolveEscapeAction(state: AppState, { mobileSidebarOpen, floatingSidebarOpen }: SidebarFlags) {
+export function resolveEscapeAction(state: AppState, flags: ScreenFlags) {
+  const { looksSignedIn, mobileSidebarOpen, floatingSidebarOpen } = flags;
+  // A returning user wants to find the app as they left it.
+  if (!looksSignedIn && !coversApp(state.modal)) return "stay";
   if (state.modal) return "close_modal";
   if (state.chatSearchOpen) return "close_chat_search";
   if (mobileSidebarOpen || floatingSidebarOpen) return "close_sidebar";

@@ -9,10 +9,10 @@ interface BrowserBackOptions {
   stepBack: () => void;
 }
 
-function countSteps({ modal, chatSearchOpen, rightPanel, page, chatSelection, selected }: AppState): number {
-  // Nothing lies behind the screens that take the place of the app.
-  if (isSignInScreen(modal)) return 0;
-  return [modal, chatSearchOpen, rightPanel, page !== "main", chatSelection, selected].filter(Boolean).length;
+/** The sign-in page is no step, and nothing lies behind it unless a session is held. */
+function countSteps({ selfId, modal, chatSearchOpen, rightPanel, page, chatSelection, selected }: AppState): number {
+  const steps = selfId ? [chatSearchOpen, rightPanel, page !== "main", chatSelection, selected] : [];
+  return [modal && !isSignInScreen(modal), ...steps].filter(Boolean).length;
 }
 
 /** How many of the app's own entries lie behind the one with this state. Null for an entry that the app has not made. */

@@ -98,7 +98,9 @@ function createAppearance(callbacks: AuthCallbacks) {
  * and a password manager's offer outlive every other change.
  */
 export function renderAuthPage(callbacks: AuthCallbacks) {
-  const topBar = renderTopBar(callbacks.onClose);
+  /** The page of a slow return comes without a dialog. The one that is open then is the user's, beneath the page. */
+  let isDialog = false;
+  const topBar = renderTopBar(() => isDialog && callbacks.onClose());
   const notice = buildElement("div", { class: "auth-entry-notice notice", role: "alert" });
   // The notice above the form shows the message, so this line has nothing to add.
   const warning = buildElement("div", { class: "modal-warn" });
@@ -127,11 +129,13 @@ export function renderAuthPage(callbacks: AuthCallbacks) {
     const quick = mode === "login" && rememberedId !== "";
     const connected = conn === "connected";
     const copy = getAuthPageCopy(mode, quick);
-    const message = modal?.kind === "auth" ? asText(modal.message) : "";
+    const dialog = modal?.kind === "auth" ? modal : null;
+    const message = asText(dialog?.message);
     const noticeText = getAuthNotice(message, state.status.trim(), connected, mode);
     const body = bodyFor(mode, rememberedId, copy);
     const bodyIsNew = body.root.parentNode !== panel;
 
+    isDialog = dialog !== null;
     body.setConnected(connected);
     setText(notice, noticeText);
     notice.classList.toggle("is-error", message !== "");

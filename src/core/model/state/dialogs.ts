@@ -55,6 +55,11 @@ export function holdsWork(dialog: ModalState | null): boolean {
   return dialog !== null && FATES[dialog.kind] === "waits";
 }
 
+/** Such a dialog lies in front even of the sign-in page. */
+export function coversApp(dialog: ModalState | null): boolean {
+  return dialog !== null && FATES[dialog.kind] === "stays";
+}
+
 /** Whether the dialog is still to be dealt with after what has covered it. */
 export function isUnfinished(dialog: ModalState | null): boolean {
   return holdsWork(dialog) || dialog?.kind === "update";
