@@ -133,6 +133,15 @@ test("an accepted request makes the found user a contact at once, and their id c
   await expect(composer(page)).toHaveValue(`Вера (ID: ${vera.id})`);
 });
 
+test("on a phone, the date can be reset beside both ways to select results", async ({ anna, boris, seed, openAs }) => {
+  seed.user("Вера", { handle: "@vera" });
+  seed.message(boris, anna, "Спроси у @vera");
+  const page = await openAs(anna, { phone: true, viewport: { width: 412, height: 844 } });
+  await search(page, "@vera");
+  await expect(button(page, "Выбрать сервер")).toBeVisible();
+  await button(page, "Сброс").click({ trial: true });
+});
+
 test("deleting for everyone reaches the selected message after the list has shifted", async ({
   anna,
   boris,
