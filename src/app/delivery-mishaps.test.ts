@@ -455,3 +455,24 @@ test.each([
   await run(15_000);
   expect([server.texts(), ownLines(tab)]).toEqual([["at 7", text], shown]);
 });
+
+test("a tab that has joined just before a message was called off does not hide the next one in its place", async () => {
+  const { openTab, startNewTab, run } = simulateBrowser();
+  const [leader, follower] = [await openTab(), await openTab()];
+  follower.say("at 6");
+  follower.close();
+  const joiner = startNewTab();
+  await vi.advanceTimersByTimeAsync(1);
+  leader.say("at 7");
+  await vi.advanceTimersByTimeAsync(1);
+  const called = leader.lines().filter(({ text }) => text === "at 7");
+  leader.store.set((state) => withoutLines(state, PEER_KEY, called));
+  leader.savers.flushSaveOutbox();
+  await run(100);
+  joiner.say("at 8");
+  await run(100);
+  setPageHidden(true);
+  setPageHidden(false);
+  await run(10_000);
+  expect(ownLines(leader)).toEqual(["at 6: 1", "at 8: 3"]);
+});

@@ -60,6 +60,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   const siblingSends = createSiblingSends(store, catchUp);
 
   const lacksId = (message: SendTag) => !findLine(store.get(), message)?.id;
+  const isAnswered = (localId: string) => answers.has(localId);
   const isUnanswered = (localId: string) =>
     written.some((message) => message.localId === localId && !message.isAccepted);
 
@@ -128,7 +129,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
       (message) => message.chatKey === chatKey && lacksId(message) && (id || !message.isAccepted),
     );
     // If a session has ended on a socket that lives on, the answer may be to the older message. The history will tell.
-    if (!next || hasOvertaken(store.get(), next)) return undefined;
+    if (!next || hasOvertaken(store.get(), next, isAnswered)) return undefined;
     if (id === null) return next.localId;
     // The server also reports how far older messages have got, when their peer comes online.
     if (acceptedIds.has(id) || id <= next.newestId) return undefined;
@@ -233,7 +234,7 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     onLogout,
     onFileOfferResult: siblingSends.onFileOfferResult,
     isUnanswered,
-    isAnswered: (localId: string) => answers.has(localId),
+    isAnswered,
     answerTo: (localId: string) => answers.get(localId),
   };
 }

@@ -46,12 +46,12 @@ export function newestIdIn({ conversations, historyLoaded }: AppState, chatKey: 
 
 /**
  * Whether the message was written while an older one of its chat is in doubt. It mostly waits behind that one, but its
- * tab may not have heard of it yet.
+ * tab may not have heard of it yet. An answer can reach this tab before the entry: that message is in no doubt.
  */
-export function hasOvertaken(state: AppState, tag: SendTag): boolean {
+export function hasOvertaken(state: AppState, tag: SendTag, isAnswered: (localId: string) => boolean): boolean {
   const ts = findEntry(state, tag)?.ts ?? Number.POSITIVE_INFINITY;
   const older = (state.outbox[tag.chatKey] ?? []).filter((entry) => entry.ts < ts && !isOnHold(entry));
-  return older.some((entry) => stageOf(entry) === "in doubt");
+  return older.some((entry) => stageOf(entry) === "in doubt" && !isAnswered(entry.localId));
 }
 
 /** Touches the line only while the server has not accepted it. */
