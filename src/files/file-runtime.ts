@@ -137,6 +137,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     reportIncident,
     disableFileHttp,
     allowFullAutoDownload: policy.allowFullAutoDownload,
+    hasGivenUpPreview: previews.hasGivenUp,
     isUploadActive,
   });
   const downloadActions = createFileDownloadActions({

@@ -91,6 +91,7 @@ export function createPreviewAutoFetchFeature(options: PreviewLoaderOptions & Vi
     scheduleAutoFetchVisiblePreviews,
     scheduleWarmupCachedPreviews: () => warmupTimer.scheduleOnce(),
     hasPendingActivityForUpdate: () => warmingUp || visibleScheduled,
+    hasGivenUp: loader.hasGivenUp,
     resetPreviewWarmup,
   };
 }

@@ -37,6 +37,7 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
   let restoring = Promise.resolve();
 
   const failuresOf = (fileId: string) => decodeFailures.get(fileId) ?? 0;
+  const hasGivenUp = (fileId: string) => failuresOf(fileId) >= MAX_DECODE_FAILURES;
 
   const admitsPreviewFetch = (file: MediaFile) => policy.allowFullAutoDownload(file, file.kind);
   /** On a slow network no whole file is downloaded in the background, so asking again would bring only the thumbnail. */
@@ -55,10 +56,10 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
 
   function needsRequest(candidate: PreviewCandidate, cached: ReadonlySet<string>): boolean {
     const { fileId, kind } = candidate;
-    const failures = failuresOf(fileId);
-    if (failures >= MAX_DECODE_FAILURES || findTransfer(store.get(), fileId)?.url) return false;
+    if (hasGivenUp(fileId) || findTransfer(store.get(), fileId)?.url) return false;
     // A cached file that did not fit into this batch is restored by a later pass.
-    if (failures === 0 && cached.has(fileId) && (kind === "audio" || shouldRestorePreview(candidate))) return false;
+    if (failuresOf(fileId) === 0 && cached.has(fileId) && (kind === "audio" || shouldRestorePreview(candidate)))
+      return false;
     return wantsInFull(candidate) || (kind !== "audio" && !store.get().fileThumbs[fileId]);
   }
 
@@ -107,6 +108,7 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
     wantsInFull,
     fitsRestoreLimit,
     noteDecodeFailure,
+    hasGivenUp,
     reset,
   };
 }

@@ -82,7 +82,8 @@ test.each([
 });
 
 test("a picture that cannot be decoded is fetched once more and then left alone", async () => {
-  const { files, chatHost, store, record, requested, reportIncident } = fileRuntime();
+  const { files, chatHost, store, record, requested, receive, reportIncident } = fileRuntime();
+  const downloads = stubFetch(() => new Response("0123456789"));
   const button = drawPreview(chatHost, "f1");
   for (const _ of numbers(3)) {
     store.set({ fileTransfers: [fileTransfer({ ...PHOTO, status: "complete", url: "blob:1" })] });
@@ -96,6 +97,9 @@ test("a picture that cannot be decoded is fetched once more and then left alone"
     files.fileGet.finish("f1");
   }
   expect([button.textContent, record()?.url, requested()]).toEqual(["Фотофайл10 B", undefined, ["f1"]]);
+  receive("file_url", { ...PHOTO, url: "/files/1" });
+  await settle();
+  expect(downloads).toEqual([]);
   expect(reportIncident).toHaveBeenCalledWith("media_preview_failed", expect.anything(), expect.anything());
 });
 

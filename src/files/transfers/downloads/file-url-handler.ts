@@ -21,6 +21,8 @@ export interface FileUrlOptions {
   downloads: RunningDownloads;
   thumbs: FileThumbsFeature;
   allowFullAutoDownload: (file: FileMeta) => boolean;
+  /** The browser could not show the file, though it was downloaded whole. */
+  hasGivenUpPreview: (fileId: string) => boolean;
 }
 
 /** Decides what the server's addresses for a file are used for: a thumbnail, the whole file, or nothing. */
@@ -36,6 +38,7 @@ export function createFileUrlHandler(options: FileUrlOptions, httpDownloadQueue:
     // Every tab hears the address. If this tab did not ask, and the file is in the device cache, another tab has it
     // already, for instance because it has just uploaded it.
     if (!wishes.get(fileId) && listOwnCacheIds(store.get()).has(fileId)) return false;
+    if (options.hasGivenUpPreview(fileId)) return false;
     return options.allowFullAutoDownload(info) && httpDownloadQueue.canRunPrefetch();
   }
 
