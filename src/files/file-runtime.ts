@@ -102,7 +102,8 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     isFileHttpDisabled,
     isUploadActive,
     serveWish: (fileId, recover): boolean => fileDownloads.serveWish(fileId, recover),
-    onTimeout: (fileId): void => downloads.fail(fileId),
+    onUnanswered: (fileId): void => downloads.fail(fileId),
+    allowFullAutoDownload: policy.allowFullAutoDownload,
     resolveFileMeta: (fileId) => resolveFileMeta(store.get(), fileId),
   });
   const offers = createFileOffersFeature({

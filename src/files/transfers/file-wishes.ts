@@ -15,6 +15,8 @@ interface Wanted {
   saveAs?: string;
   /** The file is to be shown. */
   view?: PendingFileViewer;
+  /** The client has accepted the file's offer for its preview. Some servers then send the whole file at once. */
+  accepted?: true;
   /** Why HTTP failed, once the file has been asked for through the socket instead. */
   httpFailure?: string;
 }

@@ -8,7 +8,7 @@ import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { fileTransfer } from "../../../testing/file-transfers";
-import { incoming, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { incoming, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 
 const REPORT = { name: "report.pdf", size: 10, mime: "application/pdf" };
 const ADDRESS = { ...REPORT, url: "/files/1" };
@@ -207,6 +207,37 @@ describe("through the socket", () => {
     app.store.set(ONLINE);
     await app.files.fileDownloadActions.beginDownload("f1");
     expect(app.requested()).toEqual(["f1", "f1"]);
+  });
+});
+
+describe("a server that sends whole files in place of their addresses", () => {
+  const FILM = { name: "film.mp4", size: 40 * MIB, mime: "video/mp4" };
+
+  test("is asked for no other large file just for its preview", () => {
+    const files = { f0: FILM, f1: FILM, f2: REPORT };
+    const lines = Object.entries(files).map(([fileId, file], at) =>
+      incoming(at + 1, { attachment: { kind: "file", fileId, ...file } }),
+    );
+    const { files: runtime, receive, record, requested } = fileRuntime({ conversations: { [PEER_KEY]: lines } });
+    runtime.fileGet.enqueue("f1", { silent: true });
+    receive("file_download_begin", FILM);
+    expect(record()).toBeUndefined();
+    for (const fileId of Object.keys(files)) runtime.fileGet.enqueue(fileId, { silent: true });
+    expect(requested()).toEqual(["f1", "f2"]);
+
+    runtime.fileGet.enqueue("f1");
+    receive("file_download_begin", FILM);
+    expect([record()?.status, requested()]).toEqual(["downloading", ["f1", "f2", "f1"]]);
+  });
+
+  test("is believed about an accepted file, and the next large one waits for the user", () => {
+    vi.spyOn(document, "hasFocus").mockReturnValue(true);
+    const { receive, record, store } = fileRuntime();
+    receive("file_offer", { from: PEER_ID, ...FILM });
+    receive("file_download_begin", FILM);
+    expect(record()?.status).toBe("downloading");
+    receive("file_offer", { from: PEER_ID, ...FILM, file_id: "f2" });
+    expect(store.get().fileOffersIn).toMatchObject([{ id: "f2" }]);
   });
 });
 

@@ -6,11 +6,13 @@ import { asPositiveInteger, asRawText, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, toFileMeta } from "../known-file";
+import type { FileGetQueue } from "../requests/file-get-queue";
 import type { RunningDownloads } from "./running-downloads";
 
 interface SocketDownloadsOptions {
   store: Store;
   wishes: FileWishes;
+  fileGet: FileGetQueue;
   downloads: RunningDownloads;
   allowFullAutoDownload: (file: FileMeta) => boolean;
   disableFileHttp: (reason: string) => void;
@@ -29,17 +31,22 @@ function decodeBase64(data: string): Uint8Array<ArrayBuffer> | null {
 
 /** Files that arrive inside the socket. Every tab hears these frames, whichever tab asked for them. */
 export function createSocketDownloads(options: SocketDownloadsOptions) {
-  const { store, wishes, downloads } = options;
+  const { store, wishes, fileGet, downloads } = options;
 
   function begin(fileId: string, frame: GatewayMessage): void {
     const size = asPositiveInteger(frame.size) ?? 0;
     const file = toFileMeta({ name: asFileName(frame.name), size, mime: asName(frame.mime) });
     const earlier = downloads.get(fileId);
     const asked = wishes.isAsked(fileId);
-    if (earlier?.channel === "http" || earlier?.channel === "ended" || !(asked || options.allowFullAutoDownload(file)))
+    const wish = wishes.get(fileId);
+    if (earlier?.channel === "http" || earlier?.channel === "ended") return;
+    fileGet.noteStream(fileId);
+    if (!asked && !wish?.accepted && !options.allowFullAutoDownload(file)) {
+      // The request is over, so that a click on the file makes a new one.
+      if (wish) downloads.giveUp(fileId, "preview_only");
       return;
-    const httpFailure = wishes.get(fileId)?.httpFailure;
-    if (httpFailure) options.disableFileHttp(httpFailure);
+    }
+    if (wish?.httpFailure) options.disableFileHttp(wish.httpFailure);
     if (earlier?.stream && earlier.received > 0) {
       // The server sends the file from its first byte. The stream has the beginning already, which would be saved
       // twice.
@@ -56,7 +63,11 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
 
   function takeChunk(fileId: string, frame: GatewayMessage): void {
     const download = downloads.get(fileId);
-    if (download?.channel !== "socket") return;
+    if (download?.channel !== "socket") {
+      // The rest of an unwanted stream delays the one that the user has asked for since.
+      fileGet.touch(fileId);
+      return;
+    }
     const bytes = decodeBase64(asRawText(frame.data));
     if (!bytes?.length || downloads.take(download, bytes)) return;
     pushDebugEvent("file.http.stream_error", { fileId });

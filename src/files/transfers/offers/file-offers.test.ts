@@ -19,7 +19,7 @@ function setUp(state: Partial<AppState> = {}, { focused = true } = {}) {
   const options = {
     store,
     wishes,
-    fileGet: { awaitAnswer: vi.fn(), enqueue: vi.fn() },
+    fileGet: { awaitAnswer: vi.fn(), enqueue: vi.fn(), isWorthAsking: () => true },
     send: vi.fn(() => true),
     isFileHttpDisabled: () => true,
     nextTransferId: () => "ft-1",

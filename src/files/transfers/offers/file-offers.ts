@@ -31,7 +31,7 @@ interface FileOffersOptions {
   isFileHttpDisabled: () => boolean;
   nextTransferId: () => string;
   wishes: FileWishes;
-  fileGet: Pick<FileGetQueue, "enqueue" | "awaitAnswer">;
+  fileGet: Pick<FileGetQueue, "enqueue" | "awaitAnswer" | "isWorthAsking">;
   scheduleSaveFileTransfers: () => void;
   showToast: ShowToast;
 }
@@ -114,7 +114,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
 
   /** Lets the preview arrive without a click. Only a whole file that comes of it gets a record. */
   function acceptForPreview(fileId: string): void {
-    wishes.want(fileId);
+    wishes.want(fileId, { accepted: true });
     if (send({ type: "file_accept", file_id: fileId, transport: "http" })) fileGet.awaitAnswer(fileId, "prefetch");
   }
 
@@ -136,11 +136,11 @@ export function createFileOffersFeature(options: FileOffersOptions) {
     scheduleSaveFileTransfers();
   }
 
-  /** One tab asks for the preview; the others leave the decision to the user. */
+  /** One tab asks for the preview, if it is worth that; the others leave the decision to the user. */
   function acceptOrList(offer: FileOffer): void {
     const state = store.get();
     if (findTransfer(state, offer.id) || wishes.get(offer.id)) return;
-    if (state.authed && isAttendingTab()) acceptForPreview(offer.id);
+    if (state.authed && isAttendingTab() && fileGet.isWorthAsking(offer.id)) acceptForPreview(offer.id);
     else if (!findOffer(offer.id)) store.set({ fileOffersIn: [...state.fileOffersIn, offer] });
   }
 

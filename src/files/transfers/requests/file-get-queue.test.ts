@@ -18,7 +18,7 @@ function setUp(state: Partial<AppState> = {}) {
   const wishes = createFileWishes(store);
   const sent: OutgoingFrame[] = [];
   const world = { httpDisabled: false, uploading: false, served: "" };
-  const onTimeout = vi.fn((fileId: string) => queue.finish(fileId));
+  const onUnanswered = vi.fn((fileId: string) => queue.finish(fileId));
   const queue = createFileGetQueue({
     store,
     wishes,
@@ -33,15 +33,16 @@ function setUp(state: Partial<AppState> = {}) {
     isFileHttpDisabled: () => world.httpDisabled,
     isUploadActive: () => world.uploading,
     serveWish: (fileId) => world.served === fileId,
-    onTimeout,
+    onUnanswered,
+    allowFullAutoDownload: () => true,
     resolveFileMeta: () => ({ name: "known.txt", size: 7, mime: null }),
   });
   const asked = () => sent.map((frame) => ("file_id" in frame ? frame.file_id : "")).join("");
-  return { store, wishes, sent, world, queue, asked, onTimeout };
+  return { store, wishes, sent, world, queue, asked, onUnanswered };
 }
 
 test("requests wait for a slot, the user's own first, and previews get only their share", () => {
-  const { queue, asked, onTimeout } = setUp();
+  const { queue, asked, onUnanswered } = setUp();
   for (const id of "ab") queue.enqueue(id, PREVIEW);
   for (const id of "cdc") queue.enqueue(id);
   expect(asked()).toBe("ac");
@@ -55,7 +56,7 @@ test("requests wait for a slot, the user's own first, and previews get only thei
   expect(asked()).toBe("acd");
   vi.advanceTimersByTime(1);
   expect(asked()).toBe("acdb");
-  expect(onTimeout.mock.calls).toEqual([["c"], ["d"]]);
+  expect(onUnanswered.mock.calls).toEqual([["c"], ["d"]]);
 });
 
 test("previews are left to the visible tab that owns the connection, and nothing leaves offline", () => {
@@ -91,13 +92,13 @@ test("a click takes over a silent request, and moves a waiting one to the front"
 });
 
 test("requests that were lost with the connection leave again after the sign-in", () => {
-  const { queue, store, asked, onTimeout } = setUp();
+  const { queue, store, asked, onUnanswered } = setUp();
   queue.enqueue("a");
   queue.enqueue("b", PREVIEW);
   store.set({ conn: "disconnected", authed: false });
   vi.advanceTimersByTime(2 * TIMEOUT_MS);
   store.set({ conn: "connected" });
-  expect([asked(), onTimeout.mock.calls]).toEqual(["ab", []]);
+  expect([asked(), onUnanswered.mock.calls]).toEqual(["ab", []]);
   store.set({ authed: true });
   expect(asked()).toBe("abab");
 });

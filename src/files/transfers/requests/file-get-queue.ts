@@ -5,6 +5,7 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
+import { findTransfer } from "../known-file";
 import { retryPolicyFor } from "../retry-policy";
 import { createNotFoundRetries } from "./not-found-retries";
 import { canBackgroundPrefetch, type FilePriority, fileGetEnqueueGate } from "./prefetch-gate";
@@ -30,8 +31,9 @@ interface FileGetQueueOptions {
   isUploadActive: (fileId: string) => boolean;
   /** Answers whether the wish needs no request, because the file is being downloaded or is here already. */
   serveWish: (fileId: string, recover: boolean) => boolean;
-  /** The server has not answered in time. */
-  onTimeout: (fileId: string) => void;
+  /** The server has not answered in time, or is not asked for this file. */
+  onUnanswered: (fileId: string) => void;
+  allowFullAutoDownload: (file: FileMeta) => boolean;
   resolveFileMeta: (fileId: string) => FileMeta;
 }
 
@@ -51,6 +53,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
   /** In arrival order. */
   const waiting = new Map<string, FilePriority>();
   const flights = new Map<string, Flight>();
+  let sendsWholeFiles = false;
 
   const flying = (priority: FilePriority) =>
     countOf(
@@ -114,8 +117,32 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     if (canBackgroundPrefetch(store.get(), deviceCaps)) startWaiting("prefetch", deviceCaps.fileGetPrefetch);
   }
 
+  /**
+   * For a preview only the file's HTTP address is asked for. Sending a whole file through the socket would hold up the
+   * user's messages.
+   */
+  function isMeantForHttp(fileId: string): boolean {
+    const isSocketMeant = options.isFileHttpDisabled() || wishes.get(fileId)?.httpFailure !== undefined;
+    return !wishes.isAsked(fileId) || !isSocketMeant;
+  }
+
+  /** Some servers know no HTTP addresses, and send the whole file through the socket where one is asked for. */
+  function noteStream(fileId: string): void {
+    sendsWholeFiles ||= wishes.get(fileId) !== undefined && isMeantForHttp(fileId);
+  }
+
+  /** Whether a file that the user has not asked for is asked for. A server that sends whole files has no previews. */
+  function isWorthAsking(fileId: string): boolean {
+    if (!sendsWholeFiles) return true;
+    return !findTransfer(store.get(), fileId)?.url && options.allowFullAutoDownload(resolveFileMeta(fileId));
+  }
+
   function startFileGet(fileId: string, priority: FilePriority): void {
     waiting.delete(fileId);
+    if (!wishes.isAsked(fileId) && !isWorthAsking(fileId)) {
+      options.onUnanswered(fileId);
+      return;
+    }
     if (isUploadActive(fileId)) {
       trace("file.get.start_deferred", { fileId, priority });
       askLater(fileId);
@@ -124,10 +151,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     }
     retries.pause(fileId);
     trace("file.get.start", { fileId, priority });
-    // For a preview only the file's HTTP address is asked for. Sending a whole file through the socket would hold up
-    // the user's messages.
-    const isSocketMeant = options.isFileHttpDisabled() || wishes.get(fileId)?.httpFailure !== undefined;
-    const overHttp = !wishes.isAsked(fileId) || !isSocketMeant;
+    const overHttp = isMeantForHttp(fileId);
     trace("file.get.transport", { fileId, transport: overHttp ? "http" : "ws" });
     const sent = send({ type: "file_get", file_id: fileId, ...(overHttp && { transport: "http" }) });
     trace(sent ? "file.get.send" : "file.get.send_fail", { fileId });
@@ -139,7 +163,7 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     clearTimeout(flights.get(fileId)?.timer);
     const timer = setTimeout(() => {
       trace("file.get.timeout", { fileId });
-      options.onTimeout(fileId);
+      options.onUnanswered(fileId);
     }, deviceCaps.fileGetTimeoutMs);
     flights.set(fileId, { priority, timer, armedAt: Date.now() });
   }
@@ -209,6 +233,8 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     askLater,
     finish,
     touch,
+    noteStream,
+    isWorthAsking,
     reset,
     requestFreshHttpDownloadUrl: waiters.request,
     tryResolveHttpWaiterFromFileUrl: waiters.tryResolve,
