@@ -42,7 +42,7 @@ function chatColumn(state: Partial<AppState> = {}, whenLoaded = (act: () => void
     closeModal: vi.fn(),
     closeMobileSidebar: vi.fn(),
     ensureIndexVisible: vi.fn(),
-    jumpToChatMsgIdx: vi.fn(),
+    jumpToChatMsgIdx: note("jumpToChatMsgIdx"),
     handleChatSelectionForward: vi.fn(),
     sendNow: vi.fn(),
   });
@@ -71,7 +71,7 @@ function chatColumn(state: Partial<AppState> = {}, whenLoaded = (act: () => void
     button.click();
   }
 
-  return { store, layout, calls, clickGuard, clickInFirstLine };
+  return { store, layout, calls, clickGuard, clickInFirstLine, jumpToPinnedMessage: actions.jumpToPinnedMessage };
 }
 
 const OFFLINE = { conn: "disconnected" } as const;
@@ -159,4 +159,16 @@ test("the search footer is served too, and its date field does not toggle the re
   date.dispatchEvent(new Event("change", { bubbles: true }));
   row.click();
   expect(calls).toEqual([["setChatSearchDate", "2026-01-02"], ["toggleChatSearchResults"]]);
+});
+
+test("a press on a pin that is drawn ends the search for another", async () => {
+  vi.useFakeTimers();
+  const { store, calls, clickInFirstLine, jumpToPinnedMessage } = chatColumn({
+    conversations: { [PEER_KEY]: [incoming(50)] },
+  });
+  jumpToPinnedMessage(PEER_KEY, 7);
+  clickInFirstLine("chat-pinned-jump");
+  store.set({ conversations: { [PEER_KEY]: [incoming(7), incoming(50)] } });
+  await vi.runAllTimersAsync();
+  expect(calls.map(([name]) => name)).toEqual(["send", "jumpToActiveForSelected"]);
 });

@@ -3,7 +3,7 @@ import { withDialog } from "../../core/model/state/dialogs";
 import { getSelectedChatKey } from "../../core/model/state/selected-chat";
 import { copyText } from "../../core/platform/clipboard";
 import { type PinnedMessagesUiActions, selectedPins } from "../pins/pinned-actions";
-import { createPinnedJump, type PinnedJumpOptions } from "../pins/pinned-jump";
+import { createPinnedJump, type PinnedJump, type PinnedJumpOptions } from "../pins/pinned-jump";
 import { buildPinnedListMenu } from "../pins/pinned-list";
 import { createChatSelectionCopyFeature } from "../selection/selection-copy";
 import { createChatSelectionPinFeature } from "../selection/selection-pin";
@@ -43,7 +43,7 @@ function createSearchActions(search: ChatSearchActions) {
   };
 }
 
-function createPinnedBarActions(options: DeferredActionOptions, jumpTo: (key: string, msgId: number) => void) {
+function createPinnedBarActions(options: DeferredActionOptions, { jumpToPinnedMessage, endSeek }: PinnedJump) {
   const { store, showToast, pinnedMessagesUiActions: bar } = options;
   return {
     "chat-pinned-prev": () => bar.activatePrevForSelected(),
@@ -57,8 +57,9 @@ function createPinnedBarActions(options: DeferredActionOptions, jumpTo: (key: st
       if (payload) store.set((state) => withDialog(state, { kind: "context_menu", payload }));
     },
     "chat-pinned-jump"(): void {
+      endSeek();
       const pins = bar.jumpToActiveForSelected() ? null : selectedPins(store.get());
-      if (pins) jumpTo(pins.key, pins.activeId);
+      if (pins) jumpToPinnedMessage(pins.key, pins.activeId);
     },
   };
 }
@@ -82,7 +83,7 @@ export function createChatSurfaceDeferredActions(options: DeferredActionOptions)
   const selectionBarActions = createSelectionBarActions(options);
   const chatActions: Record<DeferredChatAction, ActionHandler> = {
     ...createReactionActions(options),
-    ...createPinnedBarActions(options, pinnedJump.jumpToPinnedMessage),
+    ...createPinnedBarActions(options, pinnedJump),
     ...createSearchActions(options.chatSearch),
     ...createAnswerActions(options),
   };

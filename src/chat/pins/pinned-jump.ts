@@ -60,6 +60,13 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
     if (result.status === "found") jumpToMessageIndex(chatKey, result.idx);
   }
 
+  /** For a jump to a drawn message: an earlier search must not take the reader away from there. */
+  function endSeek(): void {
+    jumpGeneration += 1;
+    // At each change, a search looks whether it still counts.
+    store.notify();
+  }
+
   function jumpToPinnedMessage(key: string, msgId: number): void {
     jumpGeneration += 1;
     store.set((state) => ({ ...state, pinnedMessageActive: withEntry(state.pinnedMessageActive, key, msgId) }));
@@ -68,5 +75,7 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
     else void seek(key, msgId);
   }
 
-  return { jumpToPinnedMessage };
+  return { jumpToPinnedMessage, endSeek };
 }
+
+export type PinnedJump = ReturnType<typeof createPinnedJump>;
