@@ -46,7 +46,7 @@ test("what happens before the app's code has come reaches it in order, and what 
   const page = openPage("a");
   await settle();
   sockets.latest().accept();
-  for (const type of ["welcome", "message"]) sockets.latest().push({ type });
+  for (const type of ["welcome", "auth_ok"]) sockets.latest().push({ type });
   const sendOnNextFrame = (localId: string) =>
     page.onMessage.mockImplementationOnce((frame) => {
       page.heard.push(frame.type);
@@ -60,7 +60,7 @@ test("what happens before the app's code has come reaches it in order, and what 
   expect(page.heard.splice(0).slice(-3)).toEqual(["leader", "connecting", "connected"]);
   page.letFramesIn();
   await settle();
-  expect(page.heard.splice(0)).toEqual(["welcome", "sent", "message", "written 1"]);
+  expect(page.heard.splice(0)).toEqual(["welcome", "sent", "auth_ok", "written 1"]);
 
   sendOnNextFrame("2");
   sockets.latest().push({ type: "roster" });

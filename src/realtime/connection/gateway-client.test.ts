@@ -144,6 +144,30 @@ test("garbage is dropped, and a fault in handling a frame is logged without the 
   expect(JSON.stringify(log.mock.calls)).not.toContain("secret");
 });
 
+test("what a server tells of an account before the sign-in comes after it, and not at all after a refusal", () => {
+  const { sockets, listener } = startClient();
+  sockets.latest().accept();
+  for (const type of ["welcome", "roster", "auth_fail", "prefs", "message", "auth_ok", "message_edited"]) {
+    sockets.latest().push({ type });
+  }
+  const heard = listener.onMessage.mock.calls.map(([frame]) => frame.type);
+  expect(heard).toEqual(["welcome", "auth_fail", "auth_ok", "prefs", "message", "message_edited"]);
+});
+
+test.each([
+  ["roster", "moves to another socket", 2],
+  ["message", "stays", 1],
+])("a socket's second session, before which a %s came, %s", (type, _, sockets) => {
+  const page = startClient();
+  const signedIn = { type: "auth_ok", session: "token" };
+  page.sockets.latest().accept();
+  for (const frame of [signedIn, { type: "roster" }]) page.sockets.latest().push(frame);
+  page.client.send({ type: "auth", id: "@anna", password: "1" });
+  for (const frame of [{ type }, signedIn]) page.sockets.latest().push(frame);
+  vi.advanceTimersByTime(3000);
+  expect(page.sockets.all).toHaveLength(sockets);
+});
+
 describe("a socket on which nothing comes in any more", () => {
   const message = { type: "send", to: "7", text: "да" } as const;
 
@@ -192,7 +216,11 @@ test("a file's offer is recognised in an answer without its id only while no oth
     sockets.latest().push({ type: "file_offer_result", ...fields });
     return listener.onMessage.mock.lastCall?.[0].local_id;
   };
-  sockets.latest().accept();
+  const signIn = () => {
+    sockets.latest().accept();
+    sockets.latest().push({ type: "auth_ok" });
+  };
+  signIn();
   offer("a");
   expect(answer()).toBe("a");
   offer("b");
@@ -202,7 +230,7 @@ test("a file's offer is recognised in an answer without its id only while no oth
   offer("lost");
   sockets.latest().drop();
   vi.advanceTimersByTime(10_000);
-  sockets.latest().accept();
+  signIn();
   offer("d");
   expect(answer()).toBe("d");
 });

@@ -6,6 +6,7 @@ import type { Gateway, GatewayRole, SocketListener } from "./gateway";
 import { deliverFrame, readGatewayMessage } from "./inbound-frame";
 import { createOfferAnswers } from "./offer-answers";
 import { reconnectDelayMs } from "./reconnect-delay";
+import { createSignInOrder } from "./sign-in-order";
 import { watchForSilence } from "./silence-watch";
 
 const PING_INTERVAL_MS = 10_000;
@@ -31,6 +32,7 @@ export class GatewayClient implements Gateway {
   private cancelWait: (() => void) | null = null;
   private silenceWatch: ReturnType<typeof watchForSilence> | null = null;
   private offerAnswers = createOfferAnswers();
+  private signInOrder: ReturnType<typeof createSignInOrder> | null = null;
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
@@ -90,6 +92,7 @@ export class GatewayClient implements Gateway {
       this.socket.send(JSON.stringify(frame));
       this.silenceWatch?.onWritten(frame);
       this.offerAnswers.noteWritten(frame);
+      this.signInOrder?.onWritten(frame);
       return true;
     } catch {
       return false;
@@ -127,6 +130,10 @@ export class GatewayClient implements Gateway {
     }, STABLE_AFTER_MS);
     this.offerAnswers = createOfferAnswers();
     this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
+    this.signInOrder = createSignInOrder(
+      (frame) => deliverFrame(frame, () => this.listener.onMessage(frame)),
+      () => this.giveUp(socket),
+    );
     this.listener.onStatus({ conn: "connected" });
     ping();
   }
@@ -137,7 +144,7 @@ export class GatewayClient implements Gateway {
     this.silenceWatch?.onHeard(message.type);
     const frame = this.offerAnswers.withOffer(message);
     deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
-    deliverFrame(frame, () => this.listener.onMessage(frame));
+    this.signInOrder?.onHeard(frame);
   }
 
   /** Counts the socket as closed at once: when the network path is dead, its close event can take minutes. */

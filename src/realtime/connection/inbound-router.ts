@@ -18,10 +18,10 @@ export interface InboundRoutes {
   onAuthed: () => void;
 }
 
-const SIGN_IN_TYPES = new Set(["auth_ok", "register_ok"]);
+export const SIGN_IN_TYPES = new Set(["auth_ok", "register_ok"]);
 const MESSAGE_ANSWER_TYPES = ["message_delivered", "message_queued", "message_blocked", "error"];
 const OUTBOX_TYPES = new Set([...MESSAGE_ANSWER_TYPES, "history_result"]);
-const SIGNED_OUT_TYPES = new Set([
+export const SIGNED_OUT_TYPES = new Set([
   ...SIGN_IN_TYPES,
   "auth_fail",
   "register_fail",

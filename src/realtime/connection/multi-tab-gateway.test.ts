@@ -180,7 +180,7 @@ test("a frame that trips up the leader still reaches the followers", async () =>
   leader.onMessage.mockImplementation(() => {
     throw new Error("bug");
   });
-  sockets.latest().push({ type: "message" });
+  sockets.latest().push({ type: "auth_ok" });
   await settle();
-  expect(follower.heard).toEqual(["message"]);
+  expect(follower.heard).toEqual(["auth_ok"]);
 });
