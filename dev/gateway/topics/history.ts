@@ -12,7 +12,7 @@ const MAX_PAGE_ROWS = 2000;
 function selectPage(messages: Message[], frame: Untrusted<"history">) {
   const limit = Math.min(asPositiveInteger(frame.limit) ?? DEFAULT_PAGE_ROWS, MAX_PAGE_ROWS);
   const sinceId = asPositiveInteger(frame.since_id);
-  // A delta says nothing about older rows: `has_more` false would mark the client's cache as complete.
+  // A delta says nothing about older rows: `has_more` false would mark the chat as complete.
   if (sinceId) return { since_id: sinceId, rows: messages.filter(({ id }) => id > sinceId).slice(0, limit) };
   const beforeId = asPositiveInteger(frame.before_id) ?? 0;
   const older = beforeId > 0 ? messages.filter(({ id }) => id < beforeId) : messages;
