@@ -14,10 +14,12 @@ const BRACKETS = [
   ["[", "]"],
 ] as const;
 /**
- * Blanks that are no white space, and in the host a user part or a sign that passes for a slash: what stands before them
- * would be taken for the host that the link leads to.
+ * A host of digits, Latin letters, also with accents, and Cyrillic ones. Among the signs of other scripts are some that
+ * pass for a slash or a question mark: what stands before them would be taken for the host that the link leads to.
  */
-const DISGUISE = /[\u115f\u1160\u2800\u3164\uffa0\u{1d159}]|^https?:[/\\]+[^/\\?#]*[@\u2044\u2215\u29f8]/iu;
+const PLAIN_HOST = /^https?:[/\\]+(?:\[[\da-f:.]+\]|[-.%\wÀ-ÖØ-öø-ƿǍ-ɀəḀ-ỿЀ-ҁҊ-ԯ]+)(?::\d*)?(?:[/\\?#]|$)/i;
+/** Blanks that are no white space. What stands behind them would be taken for another address. */
+const FALSE_BLANK = /[\u115f\u1160\u2800\u3164\uffa0\u{1d159}]/u;
 const LINK_PROTOCOLS = ["http:", "https:"];
 
 const countOf = (text: string, char: string) => text.split(char).length - 1;
@@ -41,7 +43,8 @@ function renderMatch(match: string): TextPiece[] {
   if (match.startsWith("@")) return [buildElement("span", { class: "msg-mention" }, [match])];
   const { href, trailing } = splitTrailingPunctuation(match);
   const address = sanitizeUrl(href, { base: location.href, allowedProtocols: LINK_PROTOCOLS });
-  if (!address || DISGUISE.test(href)) return [match];
+  // An accent can come as a sign of its own, which the browser joins to its letter.
+  if (!address || !PLAIN_HOST.test(href.normalize()) || FALSE_BLANK.test(href)) return [match];
   // With a direction of its own, the address reads from left to right whatever the text around it says.
   const attributes = { class: "msg-link", href: address, dir: "ltr", target: "_blank", rel: "noopener noreferrer" };
   return [buildElement("a", attributes, [href]), trailing];

@@ -28,10 +28,23 @@ test.each([
 });
 
 test.each([
+  "http://[2001:db8::1]:8080/",
+  "https://bu\u0308cher_2.xn--p1ai:443?a=b",
+  "https://ĐƠN-străße.example#╱",
+  "https://вики.рф/ʔ/Ключ",
+  "https://%D0%B2%D0%B8%D0%BA%D0%B8.рф",
+])("%s is a link as a whole", (text) => {
+  expect(renderMessageText(text, {}).querySelector("a")?.textContent).toBe(text);
+});
+
+test.each([
   "https://bank.example\u2800\u2800\u2800@evil.example",
   "https://bank.example\u2800\u2800\u2800.evil.example",
   "https:///bank.example\u2044login.evil.example",
   "HTTPS://bank.example:80@evil.example/",
+  "https://bank.example\u2571login.evil.example",
+  "https://bank.example\u0294login.evil.example",
+  "https://evil.example/\u2800\u2800https://bank.example",
 ])("%s, which reads as another host, is no link", (text) => {
   const element = renderMessageText(text, {});
   expect(element.textContent).toBe(text);
