@@ -241,16 +241,32 @@ describe.each([
     expect(server.texts()).toEqual(["hi"]);
   });
 
+  /** With a live message, which shows the server's clock. */
+  async function openLiveChat() {
+    const chat = await openChat();
+    chat.server.add("live");
+    chat.server.push({ ...chat.server.messages[0], type: "message", to: PEER_ID });
+    return chat;
+  }
+
+  test("an answer that is lost on a living socket leaves no message twice", async () => {
+    const { server, tab, run } = await openLiveChat();
+    tab.say("one");
+    server.serve();
+    server.loseAnswer();
+    tab.say("two");
+    await run(15_000);
+    expect(ownLines(tab)).toEqual(["live: 1", "one: 2", "two: 3"]);
+  });
+
   test("the same text, sent hours later from another device, does not stand in for one that was lost", async () => {
-    const { server, run, tab } = await openChat();
-    const ts = Date.now() / 1000 + clockAheadSeconds;
-    server.push({ type: "message", from: PEER_ID, to: SELF_ID, id: 1000, ts, text: "here?" });
+    const { server, run, tab } = await openLiveChat();
     tab.say("hi");
     server.drop();
     vi.setSystemTime(Date.now() + 3 * HOUR_MS);
     server.add("hi");
     await run(10_000);
-    expect(server.texts()).toEqual(["hi", "hi"]);
+    expect(server.texts()).toEqual(["live", "hi", "hi"]);
   });
 
   test("a message that is accepted without an id shows once", async () => {

@@ -69,6 +69,11 @@ function isLaterCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): b
   return stampOf(row, state).from >= entry.ts && isCopyOf(entry, row, state);
 }
 
+/** A line has the time of this device or that of the server, so the row must be older by both. */
+function isOlder(row: ChatMessage, line: ChatMessage, state: AppState): boolean {
+  return Math.max(row.ts, stampOf(row, state).to) < line.ts - CLOCK_SLACK_SECONDS;
+}
+
 /**
  * Whether a line has been given the id of another message. A different text alone does not prove it, since the server
  * may tidy what it stores. The row must also be older than the line, or have the text of another line sent from here.
@@ -76,7 +81,7 @@ function isLaterCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): b
 function hasStrayAnswer(line: ChatMessage, row: ChatMessage | undefined, state: AppState, chatKey: string): boolean {
   if (!row || row.edited || line.edited || isSameText(line.text, row.text)) return false;
   const isOther = ({ localId, text }: ChatMessage) => localId && isSameText(text, row.text);
-  return stampOf(row, state).to < line.ts - CLOCK_SLACK_SECONDS || state.conversations[chatKey]?.some(isOther) === true;
+  return isOlder(row, line, state) || state.conversations[chatKey]?.some(isOther) === true;
 }
 
 /**
@@ -106,8 +111,7 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
   // already been saved for the last time.
   const entryOf = ({ localId }: ChatMessage) => entries.find((other) => other.localId === localId);
   const isFailed = (line: ChatMessage) => !line.attachment && stageOf(entryOf(line), line) === "failed";
-  const isAlike = ({ text, ts }: ChatMessage) =>
-    stampOf(row, state).to >= ts - CLOCK_SLACK_SECONDS && isSameText(text, row.text);
+  const isAlike = (line: ChatMessage) => !isOlder(row, line, state) && isSameText(line.text, row.text);
   const lines = state.conversations[chatKey] ?? [];
   return (entry ?? lines.find((line) => line.localId && !line.id && isFailed(line) && isAlike(line)))?.localId;
 }
