@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { signedInStore } from "../../testing/app-store";
-import { outboxEntry, outgoing, PEER, PEER_KEY, unsent } from "../../testing/messages";
+import { fileTransfer } from "../../testing/file-transfers";
+import { outboxEntry, outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
+import { saveFileTransfersForUser } from "../stores/file-transfers";
 import { createDelivery } from "./delivery";
 import { requeueSendingOnDisconnect } from "./outbox-lines";
 
@@ -44,4 +46,17 @@ test("a file that another tab has sent is fetched, even if the answer does not n
   delivery.onFileOfferResult({ type: "file_offer_result", ok: true, file_id: "f" });
   await vi.runAllTimersAsync();
   expect(catchUp).toHaveBeenCalledWith(PEER_KEY);
+});
+
+test("the line of a file that waited in another tab goes, but this tab's own stays, also without its message's id", async () => {
+  vi.useFakeTimers();
+  saveFileTransfersForUser(SELF_ID, [fileTransfer({ direction: "out", peer: PEER_ID, status: "uploaded" })]);
+  const file = { kind: "file", localId: "ft-f1", name: "report.pdf", size: 10 } as const;
+  const lines = [unsent("waiting", { attachment: file }), unsent("own", { attachment: { ...file, fileId: "f1" } })];
+  const store = signedInStore({ conversations: { [PEER_KEY]: lines } });
+  const savers = { adoptOutbox() {}, scheduleSaveOutbox() {} };
+  const delivery = createDelivery({ store, catchUp: async () => true, savers });
+  delivery.onFileOfferResult({ type: "file_offer_result", ok: true, file_id: "f1" });
+  await vi.runAllTimersAsync();
+  expect(store.get().conversations[PEER_KEY]).toEqual(lines.slice(1));
 });

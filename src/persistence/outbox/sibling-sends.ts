@@ -29,8 +29,8 @@ export function createSiblingSends(store: Store, catchUp: (chatKey: string) => u
    * other tab uploads the file, whose message comes with the history.
    */
   function removeWaitingLine({ localId }: FileTransfer, chatKey: string): void {
-    const isWaiting = ({ id, attachment }: ChatMessage) =>
-      !id && attachment?.kind === "file" && attachment.localId === localId;
+    const isWaiting = ({ attachment }: ChatMessage) =>
+      attachment?.kind === "file" && !attachment.fileId && attachment.localId === localId;
     store.set((state) => updateOwnLines(state, chatKey, isWaiting, () => null));
   }
 
