@@ -31,7 +31,7 @@ export function cutText(text: string, maxLength: number): string {
   return text.slice(0, end).replace(/[\ud800-\udbff]$/, "");
 }
 
-/** A user's, room's or file type's name, trimmed. */
+/** A user's, room's or file type's name, or the reason of a refusal, trimmed. */
 export function asName(value: unknown): string {
   return cutText(readingOneWay(asText(value)), NAME_MAX_LENGTH);
 }

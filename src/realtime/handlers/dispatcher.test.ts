@@ -24,6 +24,21 @@ test.each(["", "pong", "constructor", "__proto__"])("the unknown type '%s' chang
   expect(sent).toEqual([]);
 });
 
+const ENDLESS = "я\u05d0 ".repeat(100_000);
+
+test.each([
+  { type: "message_blocked", to: PEER_ID, reason: ENDLESS },
+  { type: "error", message: ENDLESS },
+  { type: "message_edited", ok: false, reason: ENDLESS },
+  { type: "group_rename_result", ok: true, name: ENDLESS },
+])("the endless text of $type is cut, so that it cannot freeze the page", (frame) => {
+  const { store, receive } = signedIn();
+  receive(frame);
+  const { status, conversations } = store.get();
+  expect(status).toContain("я\u05d0");
+  expect(JSON.stringify([status, conversations]).length).toBeLessThan(2000);
+});
+
 const kindOf = (value: unknown) => (Array.isArray(value) ? "list" : Number.isNaN(value) ? "NaN" : typeof value);
 
 /** The fields that no longer hold the kind of value they began with. Null may come and go. */

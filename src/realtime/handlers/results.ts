@@ -1,3 +1,4 @@
+import { asName } from "../../core/bounded-text";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asFlag, asText } from "../../core/readers";
 import { closeRequests, type OpenRequest, takeBackAnswers } from "../../persistence/messages/requests";
@@ -8,7 +9,7 @@ export type ReasonTexts = Readonly<Record<string, string>>;
 
 /** Why the server refused. A code without a text here gives the fallback, or stands as it came. */
 export function describeReason(frame: GatewayMessage, texts: ReasonTexts = {}, fallback?: string): string {
-  const reason = asText(frame.reason);
+  const reason = asName(frame.reason);
   return (Object.hasOwn(texts, reason) && texts[reason]) || fallback || reason || "ошибка";
 }
 

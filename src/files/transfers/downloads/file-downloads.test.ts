@@ -248,6 +248,7 @@ describe("the gateway's refusals", () => {
     [60, { reason: "not_found" }, "offering", "Ожидаем файл от отправителя", 2],
     [7200, { reason: "not_found" }, "error", "Ошибка файла: not_found", 1],
     [60, { reason: "blocked", peer: "7" }, "error", "Ошибка файла: blocked (7)", 1],
+    [60, { reason: "я".repeat(300) }, "error", `Ошибка файла: ${"я".repeat(255)}`, 1],
   ] as const)("a file sent %i seconds ago, told %j", async (age, error, after, status, requests) => {
     const { files, store, receive, record, requested } = fileRuntime({ conversations: { [PEER_KEY]: [sentAgo(age)] } });
     files.fileGet.enqueue("f1");

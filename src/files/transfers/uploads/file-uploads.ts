@@ -1,3 +1,4 @@
+import { asName } from "../../../core/bounded-text";
 import { requireSignedIn } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
@@ -159,7 +160,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     jobs.delete(job);
     const fileId = asText(frame.file_id);
     if (job.aborted) hideDeleted(frame);
-    else if (!frame.ok) showRefusal(job, describeFileOfferReason(asText(frame.reason)));
+    else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
   }

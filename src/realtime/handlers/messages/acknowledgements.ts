@@ -1,3 +1,4 @@
+import { asName } from "../../../core/bounded-text";
 import type { AppState } from "../../../core/model/app-state";
 import { chatAddressForKey, dmKey, roomKey } from "../../../core/model/chat-target";
 import { OWNER_POSTS_ONLY } from "../../../core/model/state/account/posting-rights";
@@ -54,7 +55,7 @@ export const acknowledgementHandlers = {
     if (!to) return;
     delivery.onRefused(dmKey(to));
     if (!state.selfId) return;
-    const reason = asText(frame.reason) || "blocked";
+    const reason = asName(frame.reason) || "blocked";
     patch((current) => ({
       ...withSystemLine(current, dmKey(to), `[blocked] ${reason}`),
       status: `Сообщение не отправлено: ${reason}`,
@@ -62,7 +63,7 @@ export const acknowledgementHandlers = {
   },
 
   error(frame, { state, patch, delivery }) {
-    const code = asText(frame.message ?? "error");
+    const code = asName(frame.message ?? "error");
     const text = SEND_ERROR_TEXTS.get(code) ?? (code || "ошибка");
     patch({ status: `Ошибка: ${text}` });
     // An error names no chat, so it can only be about the oldest message that still waits for its answer.

@@ -1,5 +1,6 @@
 // The server's answers to what the user does to a group or a board.
 
+import { asName } from "../../../core/bounded-text";
 import { formatShortList } from "../../../core/format/short-list";
 import type { AppState } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
@@ -72,7 +73,7 @@ export const roomResultHandlers = {
 } satisfies FrameHandlers;
 
 function withDetail(label: string, value: unknown): string {
-  const detail = asText(value);
+  const detail = asName(value);
   return detail ? `${label}: ${detail}` : label;
 }
 
