@@ -131,6 +131,24 @@ test("a file begun over HTTP and finished over the socket arrives unchanged by e
   expect((await fetch(String(link.url), { headers })).status).toBe(401);
 });
 
+test("a sender can write only into the file that was offered", async () => {
+  const { anna, boris } = await start();
+  const offer = { type: "file_offer", transport: "http", name: "a.txt", size: 3 } as const;
+  const theirs = await anna.ask({ ...offer, local_id: "1", to: boris.id });
+  const own = await boris.ask({ ...offer, local_id: "2", to: anna.id });
+  const write = (url: string, { upload_auth_token }: GatewayMessage, body = "") => {
+    const headers = {
+      "Tus-Resumable": "1.0.0",
+      "Upload-Offset": "0",
+      "Content-Type": "application/offset+octet-stream",
+    };
+    return fetch(url, { method: "PATCH", headers: { ...headers, ...bearer(upload_auth_token) }, body });
+  };
+
+  await write(`${own.upload_url}?x=/${theirs.file_id}`, own, "bad");
+  expect((await write(String(theirs.upload_url), theirs, "yes")).status).toBe(204);
+});
+
 test("a group forms by invitation and stays closed to a stranger", async () => {
   const { anna, boris, stranger } = await start();
   const { group } = await anna.ask({ type: "group_create", name: "Поход" });
@@ -151,7 +169,12 @@ test("a group forms by invitation and stays closed to a stranger", async () => {
 test("a restart keeps sessions and messages, and rubbish or a wrong password opens nothing", async () => {
   const { port, restart, anna, boris } = await start();
   await anna.ask({ type: "send", to: boris.id, text: "До завтра" }, "message_delivered");
+  // Kept in a message, such a list would make every later saving fail.
+  const endlessList = "[".repeat(20_000) + "]".repeat(20_000);
+  anna.socket.send(`{"type":"send","to":"${boris.id}","text":"Эй","reply":{"id":${endlessList}}}`);
+  const refusal = await anna.next("error");
   await restart();
+  expect(refusal.message).toBe("bad_frame");
   const client = await connect(port);
 
   for (const rubbish of ["{", "null", '{"type":"constructor"}']) {

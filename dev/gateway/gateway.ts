@@ -11,6 +11,8 @@ import { openConnection } from "./socket/connection";
 import type { Client, Hub } from "./socket/hub";
 
 const FRAME_MAX_BYTES = 2 * 1024 * 1024;
+/** Far more than the client's frames need. A value nested without end could be neither saved nor sent on. */
+const FRAME_MAX_DEPTH = 32;
 const SAVE_DELAY_MS = 1000;
 
 /** Lets tests watch and disturb the traffic. Whatever is not passed on is lost. */
@@ -33,6 +35,11 @@ interface GatewayOptions {
   /** The built app. */
   siteDir: string;
   wiretap?: Wiretap;
+}
+
+function isNestedWithin(levels: number, value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  return levels > 0 && Object.values(value).every((inner) => isNestedWithin(levels - 1, inner));
 }
 
 /** An HTTP server on the loopback interface; port 0 takes a free one. */
@@ -83,7 +90,8 @@ export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_W
     };
     const connection = openConnection(hub, client);
     socket.on("message", (data) => {
-      const fields = asRecord(parseJson(String(data)));
+      const value = parseJson(String(data));
+      const fields = asRecord(isNestedWithin(FRAME_MAX_DEPTH, value) ? value : null);
       const frame = { ...fields, type: asText(fields.type) };
       wiretap.fromClient(client, frame, () => {
         const handled = connection.receive(frame);

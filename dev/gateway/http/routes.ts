@@ -34,6 +34,8 @@ export function createRoutes(hub: Hub) {
       return request.method === "GET" ? serveDownload(hub.shelf, grant, response) : finish(response, 405);
     }
     if (request.method !== "HEAD" && request.method !== "PATCH") return finish(response, 405);
+    // The upload server takes whatever follows the last slash for the file's id, also in a query.
+    request.url = path;
     await uploads.handle(request, response);
   }
 
