@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
-import { incoming, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
+import { incoming, outgoing, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
 import { createSearchHistoryActionsFeature } from "./search-history-actions";
 import { createSearchInputActionsFeature } from "./search-input-actions";
 
@@ -77,4 +77,22 @@ test("deleting for everyone only asks the server; deleting here drops the lines,
   expect(store.get().pinnedMessages).toEqual({ [PEER_KEY]: [2] });
   expect(store.get().outbox).toEqual({});
   expect(flushSaveOutbox).toHaveBeenCalledOnce();
+});
+
+test.each(["local", "remote"] as const)("an edit that waits in its chat ends with its message: %s", (mode) => {
+  const store = signedInStore({
+    selected: null,
+    conversations: { [PEER_KEY]: [outgoing(1), outgoing(2)] },
+    waitingEdits: { [PEER_KEY]: { id: 1, text: "changed" } },
+  });
+  const { onSearchHistoryDelete } = createSearchHistoryActionsFeature({
+    store,
+    send: () => true,
+    flushSaveOutbox() {},
+  });
+  const target = { kind: "dm", id: PEER_ID } as const;
+  onSearchHistoryDelete([{ target, idx: 1 }], mode);
+  expect(store.get().waitingEdits).toHaveProperty(PEER_KEY);
+  onSearchHistoryDelete([{ target, idx: 0 }], mode);
+  expect(store.get().waitingEdits).toEqual({});
 });

@@ -5,7 +5,7 @@ import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import type { Store } from "../../core/store";
-import { withoutLines } from "../../persistence/messages/local-removal";
+import { withoutEditOf, withoutLines } from "../../persistence/messages/local-removal";
 import { setPinnedChats } from "../navigation/sidebar/chat-prefs";
 
 interface SearchHistoryOptions {
@@ -40,7 +40,9 @@ export function createSearchHistoryActionsFeature({ store, send, flushSaveOutbox
   function deleteForEveryone(hits: HistoryHitRef[]): void {
     if (!requireOnline(store)) return;
     const lines = [...linesOfHits(store.get(), hits).values()].flat();
-    for (const id of lines.flatMap((line) => serverMessageId(line) ?? [])) send({ type: "message_delete", id });
+    const ids = lines.flatMap((line) => serverMessageId(line) ?? []);
+    const asked = ids.filter((id) => send({ type: "message_delete", id }));
+    store.set((state) => withoutEditOf(state, asked));
   }
 
   function deleteHere(hits: HistoryHitRef[]): void {

@@ -1,7 +1,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import { type ChatMessage, type HiddenMessageId, serverMessageId } from "../../core/model/message";
-import { withEntry } from "../../core/records";
+import { withEntry, withoutEntry } from "../../core/records";
 import { memoizeLast } from "../../core/same-inputs";
 import { findEntry } from "../outbox/outbox-lines";
 import { listOutbox, removeOutboxEntry } from "../outbox/outbox-records";
@@ -24,10 +24,12 @@ function withoutUnsentFiles(state: AppState, lines: readonly ChatMessage[]): App
 const hiddenIdOf = (line: ChatMessage): HiddenMessageId | undefined =>
   serverMessageId(line) ?? (line.attachment?.kind === "file" ? line.attachment.localId : line.localId);
 
-/** Whoever deletes a message no longer wants to change it. */
+/** Whoever deletes a message no longer wants to change it, also if the edit waits in a chat that is not open. */
 export function withoutEditOf(state: AppState, ids: readonly number[]): AppState {
   const { editing } = state;
-  return editing && ids.includes(editing.id) ? { ...state, editing: null, input: editing.prevDraft } : state;
+  const ended = Object.entries(state.waitingEdits).flatMap(([key, { id }]) => (ids.includes(id) ? key : []));
+  const next = { ...state, waitingEdits: ended.reduce(withoutEntry, state.waitingEdits) };
+  return editing && ids.includes(editing.id) ? { ...next, editing: null, input: editing.prevDraft } : next;
 }
 
 /**
