@@ -1,7 +1,9 @@
 import { expect } from "@playwright/test";
+import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { openChat } from "../support/chat";
+import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { chooseFromMenu } from "../support/menus";
+import { chooseFromMenu, menuItem, openMenuOn } from "../support/menus";
 import { openInViewer, viewer } from "../support/viewer";
 
 test("a forwarded photo can be opened by its receiver, and is sent once", async ({
@@ -33,4 +35,23 @@ test("a forwarded photo can be opened by its receiver, and is sent once", async 
   await openChat(page, vera);
   await expect(page.locator(".chat-file-preview")).toHaveCount(2);
   await expect(page.locator(".msg-ref-forward")).toBeVisible();
+});
+
+test("a photo that the server has not taken yet cannot be forwarded", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Покажешь?");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  gateway.holdReplies("file_offer_result", anna);
+  await shareFile(page, "own.jpg", "image/jpeg", await drawLandscape(1, 640, 480));
+  await openMenuOn(page.locator(".chat-file-preview").last());
+  await expect(menuItem(page, "msg_forward")).toBeDisabled();
+  await page.keyboard.press("Escape");
+  await openInViewer(page, "own.jpg");
+  await expect(viewer(page).getByRole("button", { name: "Переслать" })).toBeDisabled();
 });

@@ -83,6 +83,12 @@ export function fileOf(message: Pick<ChatMessage, "attachment" | "forward"> | un
   return attachment?.kind === "file" ? attachment : undefined;
 }
 
+/** Whether the server has not taken the line's file yet. Forwarded, such a file would be a card that opens nothing. */
+export function isFileUnsent(message: ChatMessage): boolean {
+  const file = fileOf(message);
+  return file !== undefined && !file.fileId;
+}
+
 /** The line's server id when it has a real one. */
 export function serverMessageId({ id }: Pick<ChatMessage, "id">): number | null {
   return typeof id === "number" && Number.isFinite(id) && id >= 1 ? Math.trunc(id) : null;

@@ -79,6 +79,12 @@ test.each<[string, ContextMenuTarget, Partial<AppState>, string]>([
     "msg_reply msg_forward msg_copy (msg_select_toggle) | (msg_pin_toggle) | msg_translate msg_profile | msg_delete_local",
   ],
   [
+    "a photo that the server has not taken",
+    FIRST_MESSAGE,
+    chatOf(unsent("a", { text: "", status: "error", attachment: { kind: "file", name: "a.jpg", size: 1 } })),
+    "msg_reply (msg_forward) msg_copy (msg_select_toggle) | (msg_pin_toggle) | (msg_download) | msg_profile | msg_delete_local",
+  ],
+  [
     "a missing message",
     FIRST_MESSAGE,
     {},

@@ -10,6 +10,7 @@ import {
   type ChatMessage,
   type FileAttachment,
   fileOf,
+  isFileUnsent,
   messageSelectionKey,
   serverMessageId,
 } from "../../../core/model/message";
@@ -64,11 +65,12 @@ function selectItem({ chatSelection }: AppState, { chatKey, message }: MenuMessa
 
 function conversationItems(state: AppState, subject: MenuMessage): ItemGroup {
   const composer = needsComposer(state, subject.message);
+  const disabled = composer.disabled || isFileUnsent(subject.message);
   const replies = findRepliesToMessage(state.conversations[subject.chatKey] ?? [], subject.message).length;
   return [
     item("msg_reply", "Ответить", "↩", { ...composer, subLabel: "Начать ответ в этом чате" }),
     replies > 0 && item("msg_view_replies", `Ответы (${replies})`, "🧵", { subLabel: "Показать ветку ответов" }),
-    item("msg_forward", "Переслать", "↪", { ...composer, subLabel: "Отправить в другой чат" }),
+    item("msg_forward", "Переслать", "↪", { disabled, subLabel: "Отправить в другой чат" }),
     item("msg_copy", copyLabel(subject), "📋", { disabled: subject === MISSING }),
     selectItem(state, subject),
   ];

@@ -4,7 +4,7 @@ import { captionFromText } from "../../../core/format/message-preview";
 import type { AppActions } from "../../../core/model/app-actions";
 import type { AppState } from "../../../core/model/app-state";
 import type { FileViewerModal } from "../../../core/model/dialogs/modal-state";
-import { type ChatMessage, fileOf, findSameMessage } from "../../../core/model/message";
+import { type ChatMessage, fileOf, findSameMessage, isFileUnsent } from "../../../core/model/message";
 import { sanitizeMediaUrl } from "../../../core/platform/network/urls";
 import { deletableMessageId, locateViewedMessage } from "../viewed-message";
 import { renderBottomRow, renderHeaderActions, renderSwitcher, type ViewerHandlers } from "./viewer-controls";
@@ -16,15 +16,15 @@ import { renderStage, renderUnsafeStage, stageKindOf } from "./viewer-stage";
 function offeredHandlers(state: AppState, modal: FileViewerModal, actions: AppActions): ViewerHandlers {
   const { name, fileId, standIn } = modal;
   const url = sanitizeMediaUrl(modal.url);
-  const hasMessage = locateViewedMessage(state) !== null;
+  const message = locateViewedMessage(state)?.message;
   const canDelete = deletableMessageId(state) !== null;
   const onFetch = standIn && fileId ? () => actions.onFileViewerDownload(fileId) : null;
   return {
     onPrev: modal.prevIdx === null ? null : () => actions.onFileViewerNavigate("prev"),
     onNext: modal.nextIdx === null ? null : () => actions.onFileViewerNavigate("next"),
-    onJump: hasMessage ? actions.onFileViewerJump : null,
-    onForward: hasMessage ? actions.onFileViewerForward : null,
-    canForward: !state.editing,
+    onJump: message ? actions.onFileViewerJump : null,
+    onForward: message ? actions.onFileViewerForward : null,
+    canForward: !state.editing && message !== undefined && !isFileUnsent(message),
     onDelete: canDelete ? actions.onFileViewerDelete : null,
     onShare: actions.onFileViewerShare,
     onClose: actions.onCloseModal,
