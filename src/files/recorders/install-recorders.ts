@@ -1,4 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
+import { isReturning } from "../../core/model/state/account/online";
 import type { RecorderServices } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
 import { createVoiceRecorderFeature } from "./voice-recorder";
@@ -13,6 +14,11 @@ function isInCall({ modal }: AppState): boolean {
   return modal?.kind === "call" && (!modal.incoming || modal.phase === "active");
 }
 
+/** The sign-in page covers the recorders, so nobody could see or turn off what they record. */
+function isSessionOver(state: AppState): boolean {
+  return !state.authed && !isReturning(state);
+}
+
 export function installRecorders(options: RecordersOptions): void {
   const { store } = options;
   const recorders = [createVoiceRecorderFeature(options), createVideoNoteRecorderFeature(options)];
@@ -25,7 +31,7 @@ export function installRecorders(options: RecordersOptions): void {
     userId = state.selfId;
     for (const { stop, interrupt } of recorders) {
       if (isOtherUser) stop();
-      else if (isInCall(state)) interrupt();
+      else if (isInCall(state) || isSessionOver(state)) interrupt();
     }
   });
 }

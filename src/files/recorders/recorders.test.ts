@@ -4,7 +4,7 @@ import { requireElement } from "../../core/dom/require-element";
 import { buildInputArea } from "../../core/layout/input-area";
 import type { AppState } from "../../core/model/app-state";
 import { isCaptureBusy, releaseAllCaptures } from "../../core/platform/capture/capture-arbiter";
-import { signedInStore } from "../../testing/app-store";
+import { OUTAGE, signedInStore } from "../../testing/app-store";
 import { fakeCapture } from "../../testing/fakes/fake-capture";
 import { isMarkedForAutoSend } from "../attach/auto-send";
 import { installRecorders } from "./install-recorders";
@@ -194,7 +194,8 @@ test.each<[string, Partial<AppState>, string[]]>([
   ["an answered call", { modal: { ...CALL, incoming: true, phase: "active" } }, ["to be asked about"]],
   ["a placed call", { modal: { ...CALL, phase: "creating" } }, ["to be asked about"]],
   ["a phone's chat list", { selected: null }, ["to be sent"]],
-  ["an outage", { conn: "disconnected", isOutage: true, authed: false }, ["to be sent"]],
+  ["an outage", OUTAGE, ["to be sent"]],
+  ["a logout from another device", { authed: false, authMode: "login" }, ["to be asked about"]],
   ["a logout", { selfId: null, authed: false }, []],
 ])("%s comes during a recording", async (_, change, becomesOfIt) => {
   const { voiceBtn, click, store, liveTracks, handedOver } = setUp();
