@@ -86,6 +86,40 @@ test("a look at a picture leaves the voice note playing and the unread divider i
   await expect(page.locator(".msg-unread + .msg")).toContainText("a.jpg");
 });
 
+test("a voice note plays on in other chats, and ends with its message", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  seed.message(vera, anna, "Привет");
+  const note = await seed.file(boris, anna, { name: "voice.wav", mime: "audio/wav", bytes: silentWav(60) });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const voice = page.locator(".chat-voice");
+  await voice.getByRole("button").first().click();
+  await expect(voice).toHaveAttribute("data-voice-state", "playing");
+  const sound = await page.locator(".chat-voice-audio").elementHandle();
+  const playedSeconds = () => sound?.evaluate((audio: HTMLAudioElement) => audio.currentTime);
+  async function expectPlaying(): Promise<void> {
+    const before = await playedSeconds();
+    await expect.poll(playedSeconds).toBeGreaterThan((before ?? 0) + 0.5);
+  }
+
+  await openChat(page, vera);
+  await expectPlaying();
+  await openChat(page, boris);
+  await expect(voice).toHaveAttribute("data-voice-state", "playing");
+  await expectPlaying();
+
+  await openChat(page, vera);
+  await (await gateway.connectAs(boris)).send({ type: "message_delete", id: note.id });
+  await expect.poll(() => sound?.evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+});
+
 test.describe("on a phone", () => {
   test.use({ viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true });
 

@@ -7,6 +7,7 @@ import { hasSelectedTarget } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
 import { hasActiveStickyBottom, isChatAtEnd, setStickyBottom, stickToBottom } from "../scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT, getShownChatKey } from "../scroll/viewport-runtime";
+import { installVoiceEnd } from "../voice/voice-playback";
 import { installComposerInsets } from "./composer-insets";
 import { installEdgeSwipeGuard } from "./edge-swipe-guard";
 import { installMediaListeners, syncExistingMediaState } from "./media-state";
@@ -61,6 +62,7 @@ export function installChatHostDeferredEvents(options: ChatHostEventsOptions): v
   }
 
   installMediaListeners(chatHost, scheduleChatStickyResize);
+  installVoiceEnd(options.store);
   installUserScrollMarks(options);
   installComposerInsets(layout, scheduleChatStickyResize);
   installEdgeSwipeGuard(chatHost);

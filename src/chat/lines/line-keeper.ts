@@ -1,5 +1,6 @@
 import { createElementCache } from "../../core/dom/reconcile";
 import { sameInputs } from "../../core/same-inputs";
+import { getActivePlayer } from "../voice/voice-playback";
 
 /** A line as data: while its key and inputs stay the same, so does its element. */
 export interface LineModel {
@@ -17,6 +18,11 @@ interface DrawnLine {
   element: HTMLElement;
 }
 
+interface Slot {
+  chatKey: string;
+  drawn?: DrawnLine;
+}
+
 const INDEX_ATTRIBUTES = ["data-msg-idx", "data-msg-group-start", "data-msg-group-end"];
 
 function shiftIndexes(line: HTMLElement, delta: number): void {
@@ -29,8 +35,9 @@ function shiftIndexes(line: HTMLElement, delta: number): void {
 }
 
 function findPlayer(line: HTMLElement) {
-  const media = line.querySelector<HTMLMediaElement>(".chat-voice-audio, .chat-file-video");
-  return media && { media, root: media.closest(".chat-voice") ?? media };
+  const player = line.querySelector<HTMLElement>(".chat-voice, .chat-file-video");
+  // The sound of a voice that plays lies outside its player.
+  return player && { player, url: player instanceof HTMLVideoElement ? player.src : player.dataset.voiceUrl };
 }
 
 /**
@@ -39,11 +46,13 @@ function findPlayer(line: HTMLElement) {
  */
 function handOverPlayer(from: HTMLElement, to: HTMLElement): void {
   const [live, fresh] = [findPlayer(from), findPlayer(to)];
-  if (!live || live.media.src !== fresh?.media.src) return;
-  const poster = fresh.media.getAttribute("poster");
-  if (poster) live.media.setAttribute("poster", poster);
-  fresh.root.replaceWith(live.root);
-  if (!live.media.paused) live.media.closest(".chat-file-preview")?.setAttribute("data-video-state", "playing");
+  if (!live?.url || live.url !== fresh?.url) return;
+  const { player } = live;
+  const poster = fresh.player.getAttribute("poster");
+  if (poster) player.setAttribute("poster", poster);
+  fresh.player.replaceWith(player);
+  if (player instanceof HTMLVideoElement && !player.paused)
+    player.closest(".chat-file-preview")?.setAttribute("data-video-state", "playing");
 }
 
 function isSameFile({ fileId, localId }: DOMStringMap, other: DOMStringMap): boolean {
@@ -84,13 +93,23 @@ function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
 
 /** Turns line models into elements, building only those that are new or have changed. */
 export function createLineKeeper() {
-  const slots = createElementCache<{ drawn?: DrawnLine }>();
+  const slots = createElementCache<Slot>();
+  const slotOfLine = new WeakMap<Element, Slot>();
+
+  /** A voice note plays on when its line leaves the page. The line comes back as it was, with its player. */
+  function findPlayingSlot(chatKey: string, key: LineModel["key"]): Slot | undefined {
+    const line = getActivePlayer()?.closest(".msg");
+    const slot = line ? slotOfLine.get(line) : undefined;
+    return slot?.chatKey === chatKey && slot.drawn?.model.key === key ? slot : undefined;
+  }
 
   return (chatKey: string, models: readonly LineModel[]): HTMLElement[] => {
     const elements = models.map((model) => {
-      const slot = slots.get(model.key, [chatKey], () => ({}));
-      slot.drawn = { model, element: drawLine(model, slot.drawn) };
-      return slot.drawn.element;
+      const slot = slots.get(model.key, [chatKey], () => findPlayingSlot(chatKey, model.key) ?? { chatKey });
+      const element = drawLine(model, slot.drawn);
+      if (element !== slot.drawn?.element) slotOfLine.set(element, slot);
+      slot.drawn = { model, element };
+      return element;
     });
     slots.sweep();
     return elements;

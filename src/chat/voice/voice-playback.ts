@@ -1,7 +1,12 @@
 // What all voice players of the page share: the chosen speed, who is playing, and a click that waits for its file.
 
+import type { AppState } from "../../core/model/app-state";
+import type { FileTransfer } from "../../core/model/files";
+import { type ChatMessage, fileOf } from "../../core/model/message";
+import { isReturning } from "../../core/model/state/account/online";
 import { deviceStorage } from "../../core/platform/storage";
 import { asNumber } from "../../core/readers";
+import type { Store } from "../../core/store";
 
 const RATE_KEY = "tolvira.voice.playback_rate.v1";
 const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
@@ -9,7 +14,7 @@ const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
 const SNAP_DISTANCE = 0.25;
 const AUTOPLAY_INTENT_MS = 30_000;
 
-let activeVoice: HTMLAudioElement | null = null;
+let activeVoice: { audio: HTMLAudioElement; player: HTMLElement } | null = null;
 let autoplayIntent: { fileId: string; at: number } | null = null;
 
 function snapRate(value: unknown): number {
@@ -34,19 +39,59 @@ export function applyVoicePlaybackRate(audio: HTMLAudioElement): void {
   audio.playbackRate = getVoicePlaybackRate();
 }
 
-/** For a recording: nothing goes on playing, nor starts once its file has arrived. */
+/** Nothing goes on playing, nor starts once its file has arrived. */
 export function pauseActiveVoicePlayback(): void {
   autoplayIntent = null;
-  activeVoice?.pause();
+  activeVoice?.audio.pause();
 }
 
-export function setActiveVoicePlayback(audio: HTMLAudioElement): void {
-  if (activeVoice !== audio) activeVoice?.pause();
-  activeVoice = audio;
+/**
+ * Browsers pause a sound that leaves the page, as a line does when its reader goes to another chat. So the sound lies
+ * outside its player for as long as it plays.
+ */
+export function setActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLElement): void {
+  if (activeVoice?.audio === audio) return;
+  activeVoice?.audio.pause();
+  activeVoice = { audio, player };
+  document.body.append(audio);
 }
 
-export function clearActiveVoicePlayback(audio: HTMLAudioElement): void {
-  if (activeVoice === audio) activeVoice = null;
+export function clearActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLElement): void {
+  if (activeVoice?.audio === audio) activeVoice = null;
+  if (audio.parentElement !== player) player.append(audio);
+}
+
+/** The player of the sound that plays. Its line may have left the page meanwhile. */
+export function getActivePlayer(): HTMLElement | null {
+  return activeVoice?.player ?? null;
+}
+
+function hasLineOf({ conversations }: AppState, transfer: FileTransfer | undefined): boolean {
+  const showsFile = (line: ChatMessage) => {
+    const file = fileOf(line);
+    return file?.fileId ? file.fileId === transfer?.id : file?.localId === transfer?.localId;
+  };
+  return transfer !== undefined && Object.values(conversations).some((lines) => lines.some(showsFile));
+}
+
+/** Whether this change has deleted the message that plays. A chat that is left only drops its older lines. */
+function isDeleted(url: string, before: AppState, after: AppState): boolean {
+  if (before.conversations === after.conversations || before.selected !== after.selected) return false;
+  const transfer = before.fileTransfers.find((candidate) => candidate.url === url);
+  return hasLineOf(before, transfer) && !hasLineOf(after, transfer);
+}
+
+/** What plays on without its line ends with its message and with the session, and makes way for a call. */
+export function installVoiceEnd(store: Store): void {
+  let before = store.get();
+  store.subscribe(() => {
+    const [former, state] = [before, store.get()];
+    before = state;
+    if (!activeVoice) return;
+    const isSessionOver = !state.authed && !isReturning(state);
+    const isCalled = state.modal?.kind === "call";
+    if (isSessionOver || isCalled || isDeleted(activeVoice.audio.src, former, state)) pauseActiveVoicePlayback();
+  });
 }
 
 /** The user pressed play on a file that is not on the device yet. */

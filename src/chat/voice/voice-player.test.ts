@@ -1,5 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { pauseActiveVoicePlayback, recordVoiceAutoplayIntent } from "./voice-playback";
+import type { AppState } from "../../core/model/app-state";
+import { OUTAGE, signedInStore } from "../../testing/app-store";
+import { fileTransfer } from "../../testing/file-transfers";
+import { incoming, PEER_KEY } from "../../testing/messages";
+import { installVoiceEnd, pauseActiveVoicePlayback, recordVoiceAutoplayIntent } from "./voice-playback";
 import { renderVoicePlayer } from "./voice-player";
 
 function player(name = "voice_1.ogg") {
@@ -52,4 +56,23 @@ test("a duration that is known only later still reaches the clock", () => {
     part("audio")?.dispatchEvent(new Event(type));
     expect(part("time")?.textContent).toBe(text);
   }
+});
+
+test.each<[string, Partial<AppState>, string]>([
+  ["its message is deleted", { conversations: {} }, "paused"],
+  ["the user logs out", { authed: false, selfId: null, authMode: "login" }, "paused"],
+  ["another device ends the session", { authed: false, authMode: "login" }, "paused"],
+  ["the connection is lost", OUTAGE, "playing"],
+  ["a chat that is left drops its older lines", { selected: null, conversations: {} }, "playing"],
+])("when %s, a voice note goes on or ends", (_, change, expected) => {
+  const attachment = { kind: "file", fileId: "f1", name: "voice_1.ogg", size: 1 } as const;
+  const store = signedInStore({
+    conversations: { [PEER_KEY]: [incoming(1, { attachment })] },
+    fileTransfers: [fileTransfer({ id: "f1", url: "blob:a" })],
+  });
+  installVoiceEnd(store);
+  const { part, state } = player();
+  part("play")?.click();
+  store.set(change);
+  expect(state()).toBe(expected);
 });

@@ -85,8 +85,8 @@ function connectTimeline(audio: HTMLAudioElement, { root, track, time }: VoiceCo
 
 function connectPlayButton(audio: HTMLAudioElement, { root, play, time }: VoiceControls, startAtOnce: boolean): void {
   function setPlaying(playing: boolean): void {
-    if (playing) setActiveVoicePlayback(audio);
-    else clearActiveVoicePlayback(audio);
+    if (playing) setActiveVoicePlayback(audio, root);
+    else clearActiveVoicePlayback(audio, root);
     root.dataset.voiceState = playing ? "playing" : "paused";
     play.setAttribute("aria-label", playing ? "Пауза" : PLAY_LABEL);
   }
@@ -126,6 +126,7 @@ export function renderVoicePlayer(options: VoicePlayerOptions): HTMLElement {
   const { url, fileId, name, size, mime, msgIdx } = options;
   const controls = buildVoiceControls(fileId, describePlayButton(options), {
     class: classNames("chat-voice", !url && "chat-voice-placeholder"),
+    "data-voice-url": url,
     ...(fileId && { "data-name": name, "data-size": size, "data-mime": mime, "data-msg-idx": msgIdx }),
   });
   const audio = url ? buildElement("audio", { class: "chat-voice-audio", src: url, preload: "metadata" }) : null;
