@@ -222,15 +222,19 @@ test("a file's offer is recognised in an answer without its id only while no oth
   };
   signIn();
   offer("a");
-  expect(answer()).toBe("a");
+  expect(answer({ file_id: "f" })).toBe("a");
   offer("b");
+  expect([answer({ file_id: "f" }), answer()]).toEqual([undefined, "b"]);
   offer("c");
-  expect([answer(), answer({ localId: "c" }), answer()]).toEqual(["", "c", "b"]);
+  offer("d");
+  expect([answer(), answer({ localId: "d" })]).toEqual(["", "d"]);
+  offer("e");
+  expect(answer()).toBe("e");
 
   offer("lost");
   sockets.latest().drop();
   vi.advanceTimersByTime(10_000);
   signIn();
-  offer("d");
-  expect(answer()).toBe("d");
+  offer("f");
+  expect(answer()).toBe("f");
 });

@@ -21,7 +21,7 @@ const fileOf = (size: number, name = "a.bin") => new File([contentOf(size)], nam
 
 beforeEach(() => void vi.useFakeTimers());
 
-function setUp(state: Partial<AppState> = {}) {
+function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
   const store = signedInStore({ friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }], ...state });
   const sent: OutgoingFrame[] = [];
   const socket = { bufferedAmount: 0 };
@@ -42,7 +42,7 @@ function setUp(state: Partial<AppState> = {}) {
       return sent.push(frame) > 0;
     },
     getBufferedAmount: () => socket.bufferedAmount,
-    fileUploadMaxConcurrency: 1,
+    fileUploadMaxConcurrency,
     isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
     disableFileHttp,
     reportIncident,
@@ -158,6 +158,14 @@ describe("offers", () => {
     store.set((state) => upsertConversationMessage(state, PEER_KEY, row));
     answer({ msg_id: 9 });
     expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 9, attachment: { localId: "ft-1" } }]);
+  });
+
+  test("two files go up at once, but the second is offered only when the first offer is answered", () => {
+    const { uploads, answer, types } = setUp({}, 2);
+    for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
+    expect(types()).toEqual(["offer"]);
+    answer();
+    expect(types()).toEqual(["offer", "offer"]);
   });
 
   test("an offer without an answer fails alone, and counts again when the answer comes after all", async () => {

@@ -72,8 +72,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     return true;
   }
 
+  /** Makes one offer at a time, since the server need not say which one it answers. */
   function pumpUploadQueue(): void {
-    const isFull = () => listJobs("offered", "uploading").length >= options.fileUploadMaxConcurrency;
+    const isFull = () =>
+      listJobs("offered").length > 0 || listJobs("uploading").length >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
@@ -107,7 +109,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   function failOffer(job: FileUploadJob, error: string): void {
     updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error }));
-    pumpUploadQueue();
   }
 
   function showRefusal(job: FileUploadJob, reason: string): void {
@@ -151,7 +152,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   function hideDeleted(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
     if (id) store.set((state) => withHiddenMessage(state, id));
-    pumpUploadQueue();
   }
 
   function takeOfferResult(frame: GatewayMessage): void {
@@ -163,6 +163,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
+    pumpUploadQueue();
   }
 
   function notePeer(
