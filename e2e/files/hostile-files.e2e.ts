@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import sharp from "sharp";
 import { openChat } from "../support/chat";
 import { fileRow } from "../support/files";
 import { test } from "../support/fixture";
@@ -67,3 +68,20 @@ for (const { isDrawn, ...file } of FILES) {
     expect(errors.filter(({ message }) => !message.includes("'data:' URLs"))).toEqual([]);
   });
 }
+
+test("a picture whose sides would take seconds to draw is left to the viewer", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const plain = sharp({ create: { width: 10_000, height: 10_000, channels: 3, background: "navy" } });
+  // Without a type it gets no thumbnail.
+  await seed.file(boris, anna, { name: "photo.png", bytes: await plain.png({ palette: true }).toBuffer() });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await expect(page.locator(".chat-file-preview[data-url] .chat-file-placeholder")).toBeVisible();
+  await expect(page.locator(".chat-file-img")).toHaveCount(0);
+  await openFilesPage(page);
+  await expect(page.locator(".file-preview-placeholder")).toBeVisible();
+});

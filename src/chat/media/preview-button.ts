@@ -1,5 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { withoutSvg } from "../../core/platform/object-urls";
+import { unlessHuge, withoutSvg } from "../../core/platform/object-urls";
 import { MIB } from "../../core/units";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
 import { renderMediaPlaceholder } from "./media-placeholder";
@@ -37,16 +37,10 @@ function renderInlineVideo({ url, thumbUrl }: AttachmentInfo): HTMLElement {
 }
 
 function renderStill({ name, size, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
-  if (source) {
-    return buildElement("img", {
-      class: "chat-file-img",
-      loading: "lazy",
-      decoding: "async",
-      alt: name,
-      src: source,
-    });
-  }
-  return renderMediaPlaceholder({ name, size }, isVideo ? "video" : "image");
+  const renderPlaceholder = () => renderMediaPlaceholder({ name, size }, isVideo ? "video" : "image");
+  if (!source) return renderPlaceholder();
+  const attributes = { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name, src: source };
+  return unlessHuge(buildElement("img", attributes), renderPlaceholder);
 }
 
 function renderPlayToggle(inline: boolean): HTMLElement {

@@ -70,6 +70,24 @@ export function withoutSvg(url: string | null): string | null {
   return url && svgDataUrls.has(url) ? null : url;
 }
 
+/** Somewhat more than a phone's photo has. */
+const MAX_UNASKED_PIXELS = 8192 ** 2;
+
+/**
+ * For the same pictures: one of a few kilobytes can have sides that take seconds to draw, and is left to the viewer too.
+ * A browser knows the sides once a picture has loaded, and decodes the rest only when it is visible.
+ */
+export function unlessHuge(image: HTMLImageElement, renderSubstitute: () => HTMLElement): HTMLImageElement {
+  function judge(): void {
+    if (image.naturalWidth * image.naturalHeight > MAX_UNASKED_PIXELS) image.replaceWith(renderSubstitute());
+    else image.style.visibility = "";
+  }
+  image.style.visibility = "hidden";
+  image.addEventListener("load", judge);
+  image.addEventListener("error", judge);
+  return image;
+}
+
 /** Frees an address made here; any other address is left alone. */
 export function releaseObjectUrl(url: string | null | undefined): void {
   if (!url || !blobsByUrl.delete(url)) return;

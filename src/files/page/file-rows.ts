@@ -10,7 +10,7 @@ import type { AppState } from "../../core/model/app-state";
 import { type FileOffer, type FileTransfer, type TransferStatus, UNKNOWN_PEER } from "../../core/model/files";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
-import { blobOfObjectUrl, isPassiveType, withoutSvg } from "../../core/platform/object-urls";
+import { blobOfObjectUrl, isPassiveType, unlessHuge, withoutSvg } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";
 
 const ACTION = "btn btn-small file-action";
@@ -116,10 +116,11 @@ function transferActions({ id, name, url }: FileTransfer, badge: FileBadge): Chi
 }
 
 function previewMedia(name: string, { kind }: FileBadge, source: string | null): Child[] {
-  if (!source) return [buildElement("span", { class: "file-preview-placeholder" }, [fileKindLabel(kind)])];
+  const renderPlaceholder = () => buildElement("span", { class: "file-preview-placeholder" }, [fileKindLabel(kind)]);
+  if (!source) return [renderPlaceholder()];
   if (kind === "image") {
     const attributes = { class: "file-preview-media file-preview-img", alt: name, loading: "lazy", src: source };
-    return [buildElement("img", attributes)];
+    return [unlessHuge(buildElement("img", attributes), renderPlaceholder)];
   }
   const attributes = { src: source, preload: "metadata", playsinline: "" };
   const video = buildElement("video", { class: "file-preview-media file-preview-video", ...attributes });

@@ -5,7 +5,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import { type ChatMessage, fileOf } from "../../../core/model/message";
 import { sanitizeMediaUrl } from "../../../core/platform/network/urls";
-import { withoutSvg } from "../../../core/platform/object-urls";
+import { unlessHuge, withoutSvg } from "../../../core/platform/object-urls";
 import { findTransfer } from "../../transfers/known-file";
 import { mediaKindOfMessage, resolveMediaAlbum } from "../media-album";
 import type { ViewedMessage } from "../viewed-message";
@@ -53,10 +53,11 @@ export function renderViewerCaption(text: string): HTMLElement {
 }
 
 function renderRailThumb({ kind, thumbUrl }: ViewerRailItem): HTMLElement {
-  if (!thumbUrl) {
-    return buildElement("span", { class: "viewer-rail-thumb viewer-rail-thumb-empty" }, [fileKindLabel(kind)]);
-  }
-  return buildElement("img", { class: "viewer-rail-thumb", alt: "", loading: "lazy", src: thumbUrl });
+  const renderPlaceholder = () =>
+    buildElement("span", { class: "viewer-rail-thumb viewer-rail-thumb-empty" }, [fileKindLabel(kind)]);
+  if (!thumbUrl) return renderPlaceholder();
+  const attributes = { class: "viewer-rail-thumb", alt: "", loading: "lazy", src: thumbUrl };
+  return unlessHuge(buildElement("img", attributes), renderPlaceholder);
 }
 
 function renderRailItem(item: ViewerRailItem, onOpenAt: FooterOptions["onOpenAt"]): HTMLElement {
