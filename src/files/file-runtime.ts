@@ -34,6 +34,7 @@ export interface FileRuntimeOptions {
   showToast: ShowToast;
   reportIncident: ReportIncident;
   getBufferedAmount: () => number;
+  catchUp: (chatKey: string) => Promise<boolean>;
   scheduleSaveFileTransfers: () => void;
   flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
@@ -86,6 +87,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     reportIncident,
     fileUploadMaxConcurrency,
     getBufferedAmount,
+    catchUp: options.catchUp,
     disableFileHttp,
     isFileHttpDisabled,
     nextTransferId,

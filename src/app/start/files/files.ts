@@ -13,6 +13,7 @@ export function wireFiles(app: AppContext) {
     reportIncident,
     chatHost: layout.chatHost,
     getBufferedAmount: features.gateway.getBufferedAmount,
+    catchUp: features.historyFeature.catchUp,
     scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
     flushSaveFileTransfers: features.savers.flushSaveFileTransfers,
     markChatAutoScroll: features.historyFeature.markChatAutoScroll,

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { sleep } from "../../../core/async/sleep";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
@@ -25,6 +26,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
   const store = signedInStore({ friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }], ...state });
   const sent: OutgoingFrame[] = [];
   const socket = { bufferedAmount: 0 };
+  const catchUp = vi.fn(async () => true);
   const disableFileHttp = vi.fn();
   const reportIncident = vi.fn(() => true);
   let lastId = 0;
@@ -42,6 +44,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
       return sent.push(frame) > 0;
     },
     getBufferedAmount: () => socket.bufferedAmount,
+    catchUp,
     fileUploadMaxConcurrency,
     isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
     disableFileHttp,
@@ -59,6 +62,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
     sent,
     answers,
     socket,
+    catchUp,
     uploads,
     disableFileHttp,
     reportIncident,
@@ -241,12 +245,13 @@ describe("over the socket", () => {
     expect([transfer()?.error, types()]).toEqual(["upload_failed", ["offer"]]);
   });
 
-  test("the server is asked for the file only if the connection is lost behind the last byte", async () => {
-    const { answers, store, uploads, answer, transfer, types } = setUp();
+  test("the server is asked for the file only if the connection is lost before an answer from behind it", async () => {
+    const { answers, store, uploads, answer, transfer, types, catchUp } = setUp();
+    catchUp.mockImplementation(() => sleep(12_000).then(() => false));
     answers.push({ type: "file_download_begin" });
     uploads.sendFile(fileOf(3), PEER);
     answer();
-    await vi.advanceTimersByTimeAsync(500);
+    await vi.advanceTimersByTimeAsync(50_000);
     store.set(OUTAGE);
     store.set(ONLINE);
     await settle();

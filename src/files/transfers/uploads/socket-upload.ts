@@ -7,8 +7,6 @@ const WS_FILE_CHUNK_BYTES = 64 * KIB;
 /** The upload pauses while so much waits on the socket. Pings and chat messages have to queue behind it. */
 const MAX_BUFFERED_BYTES = 256 * KIB;
 const BUFFER_POLL_MS = 10;
-/** Enough for the server to refuse the file, and for a connection that is about to end. */
-const HOLD_MS = 1000;
 /** Far below any engine's limit on the number of arguments. */
 const BYTES_PER_CALL = 8 * KIB;
 
@@ -47,21 +45,5 @@ export async function sendSocketChunks(
     job.bytesSent += piece.byteLength;
     onProgress();
   }
-  return mayGoOn();
-}
-
-/** Answers whether all that was sent has left on one connection, which has held since. */
-export async function hasLeftSocket(job: AcceptedUploadJob, link: SocketLink): Promise<boolean> {
-  const mayGoOn = () => !job.aborted && link.isUnbroken();
-  let ahead = link.getBufferedAmount();
-  let buffered = ahead;
-  // Other uploads may keep the buffer filled for long, so what leaves is counted.
-  while (ahead > 0 && buffered > 0 && mayGoOn()) {
-    await sleep(BUFFER_POLL_MS);
-    const before = buffered;
-    buffered = link.getBufferedAmount();
-    ahead -= Math.max(0, before - buffered);
-  }
-  await sleep(HOLD_MS);
   return mayGoOn();
 }

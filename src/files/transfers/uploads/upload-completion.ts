@@ -1,14 +1,19 @@
 import { sleep } from "../../../core/async/sleep";
+import { conversationKey } from "../../../core/model/chat-target";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { waitForConnection } from "../http/connection-wait";
 import { retryDelayMs, retryPolicyFor } from "../retry-policy";
-import { hasLeftSocket, type SocketLink } from "./socket-upload";
+import type { SocketLink } from "./socket-upload";
 import type { AcceptedUploadJob } from "./upload-job";
 
 /** Unanswered questions after which an upload counts as arrived. A dead connection is noticed before the second. */
 const MAX_SILENCES = 2;
+/** Enough for the server to refuse a file that went through the socket. */
+const REFUSAL_MS = 1000;
+/** How often the history is asked for behind such a file. A dead connection is noticed before the last time. */
+const MAX_LOOKS = 5;
 
 /**
  * "lost" when the connection ended before the server had answered, and "silence" when only the time did. "busy" when the
@@ -20,6 +25,8 @@ export interface UploadCompletionOptions {
   store: Store;
   send: Send;
   deviceCaps: DeviceCaps;
+  /** Fetches the chat's newest history. True once the answer has been applied, false when none has come in time. */
+  catchUp: (chatKey: string) => Promise<boolean>;
 }
 
 /**
@@ -27,7 +34,7 @@ export interface UploadCompletionOptions {
  * the completion. So the client asks for the file right after it, and the upload has arrived if the server replies with
  * the file's address, or begins to send it.
  */
-export function createUploadCompletion({ store, send, deviceCaps }: UploadCompletionOptions) {
+export function createUploadCompletion({ store, send, deviceCaps, catchUp }: UploadCompletionOptions) {
   const policy = retryPolicyFor("file_not_found", deviceCaps);
   /** By file id. */
   const questions = new Map<string, (answer: Answer) => void>();
@@ -59,13 +66,26 @@ export function createUploadCompletion({ store, send, deviceCaps }: UploadComple
   const wasReceived = (fileId: string) =>
     store.get().fileTransfers.some(({ id, receivedBy }) => id === fileId && receivedBy?.length);
 
+  /**
+   * Answers whether the connection has brought the server all that was sent. On a dead network path the socket takes
+   * the bytes and stays open, so an answer to a request from behind the file is waited for. The first answer may be to
+   * an earlier request.
+   */
+  async function hasHeld(job: AcceptedUploadJob, link: SocketLink): Promise<boolean> {
+    const mayGoOn = () => !job.aborted && link.isUnbroken();
+    await sleep(REFUSAL_MS);
+    for (let looks = 0, answers = 0; looks < MAX_LOOKS && answers < 2 && mayGoOn(); looks++)
+      answers += Number(await catchUp(conversationKey(job.target)));
+    return mayGoOn();
+  }
+
   /** Answers whether the server has the whole file. `link` is given if the file went through the socket. */
   async function complete(job: AcceptedUploadJob, link?: SocketLink): Promise<boolean> {
     const { fileId } = job;
     const sayComplete = () => send({ type: "file_upload_complete", file_id: fileId });
     // A server without HTTP would answer the question by sending the whole file back. So it is asked only if the
     // connection has broken.
-    if (link && sayComplete() && (await hasLeftSocket(job, link))) return true;
+    if (link && sayComplete() && (await hasHeld(job, link))) return true;
 
     let isDue = !link;
     let mayBeLost = !isDue;
