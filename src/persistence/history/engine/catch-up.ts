@@ -18,8 +18,8 @@ interface Asked {
  * chat to be up to date.
  */
 export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
-  // What this tab has asked for. `marks.delta` cannot tell that: every error frame clears it, and so does the answer to
-  // another tab's request, which this tab hears too.
+  // What this tab has asked for. `marks.delta` cannot tell that: the answer to another tab's request, which this tab
+  // hears too, clears it.
   const asked = new Map<string, Asked>();
   const waiters = new Map<string, ((answered: boolean) => void)[]>();
   const waitTimers = createKeyedTimers(deviceCaps.historyRequestTimeoutMs);
@@ -77,11 +77,12 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
       sendRequest(key, { before_id: oldestId, limit: 1 });
       return;
     }
-    endDelta(key);
-    if (!isAnswer) return;
-    asked.delete(key);
-    release(key, true);
-    if (missed.has(key)) askForChanges(key);
+    if (isAnswer) {
+      asked.delete(key);
+      release(key, true);
+    }
+    if (isAnswer && missed.has(key)) askForChanges(key);
+    else endDelta(key);
   }
 
   /**
@@ -104,11 +105,15 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
   /**
    * After a reconnect, fetches the newest page for the edits, reactions and deletions that a delta leaves out. The
    * delta goes first: without it there could be a gap below the page, and the older messages on screen would be
-   * dropped.
+   * dropped. Both count as one attempt, or a server that refuses only the page would be asked for ever.
    */
   function askForChanges(key: string): void {
-    if (key === selectedConversationKey(store.get())) sendDelta(key, null, PAGE_ROWS);
-    else missed.note(key);
+    if (key === selectedConversationKey(store.get())) {
+      sendDelta(key, null, PAGE_ROWS);
+    } else {
+      endDelta(key);
+      missed.note(key);
+    }
   }
 
   /**

@@ -127,6 +127,26 @@ test.each([
   expect(rig.ids()).toEqual(idRange(oldestId, 360));
 });
 
+test("missed messages come later when the server has refused them, and a refused newest page is not asked for for ever", async () => {
+  const serverIds = [1];
+  const rig = await openedRig(serverIds);
+  const refuse = () => {
+    rig.inTransit.length = 0;
+    rig.history.clearPendingRequests();
+    vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  };
+  rig.disconnect();
+  serverIds.push(2);
+  rig.reconnect();
+  refuse();
+  for (let round = 0; round < 9; round++) {
+    while (rig.inTransit[0] && rig.inTransit[0].before_id !== 0) rig.deliverNext();
+    refuse();
+  }
+  expect(rig.ids()).toEqual([1, 2]);
+  expect(rig.requests.filter(({ before_id }) => before_id === 0)).toHaveLength(2);
+});
+
 test("a return never shows a complete chat as loading", async () => {
   const rig = await openedRig([1, 2]);
   sizeHost(rig, 100);

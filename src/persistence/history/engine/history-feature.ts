@@ -149,13 +149,19 @@ export function createHistoryFeature(options: HistoryOptions) {
 
   /**
    * An error frame does not say which request it refuses. So all are given up, or one chat would show "loading" for
-   * good.
+   * good. Only deltas are still waited for: if one was refused, its time-out asks again, or the chat would lack messages
+   * between those that it shows.
    */
   function clearPendingRequests(): void {
     previews.onError();
     if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
+    const deltaKeys = [...marks.delta];
     dropRequests();
+    for (const key of deltaKeys) {
+      marks.delta.add(key);
+      timeouts.arm(key, "delta");
+    }
     const endLoading = (state: AppState, key: string) => patchHistorySync(state, key, { loading: false });
     if (loadingKeys.length > 0) store.set((state) => loadingKeys.reduce(endLoading, state));
   }
