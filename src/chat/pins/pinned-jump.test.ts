@@ -46,10 +46,10 @@ test("the notice of a seek goes when another chat is opened", async () => {
   const { showToast } = createToastFeature({ store, toastHost: document.body });
   const effects = { showToast, ensureIndexVisible: vi.fn(), jumpToChatMsgIdx: vi.fn() };
   createPinnedJump({ store, send: () => true, ...effects }).jumpToPinnedMessage(PEER_KEY, 7);
-  expect(store.get().toast?.message).toBe("Загружаем историю…");
+  expect(store.get()).toMatchObject({ toast: { message: "Загружаем историю…" }, status: "Загружаем историю…" });
   store.set({ selected: { kind: "dm", id: "other" } });
   await vi.advanceTimersByTimeAsync(0);
-  expect(store.get().toast).toBeNull();
+  expect(store.get()).toMatchObject({ toast: null, status: "" });
 });
 
 test("a page that never comes is reported", async () => {

@@ -9,6 +9,7 @@ import { findMessageIndexById } from "../../persistence/messages/message-ids";
 import type { VirtualHistoryFeature } from "../scroll/virtual-history";
 
 const SEEK_LIMITS = { maxPages: 10, limit: 200, stepTimeoutMs: 2600 };
+const LOADING = "Загружаем историю…";
 const LOADING_TOAST_MS = 25_000;
 
 const SEEK_TOASTS: Record<SeekResult["status"], [string, ToastOptions]> = {
@@ -49,11 +50,13 @@ export function createPinnedJump({ store, send, showToast, ensureIndexVisible, j
       cancelled || generation !== jumpGeneration || getSelectedChatKeyAllowingMenu(store.get()) !== chatKey;
 
     const actions = [{ id: "cancel", label: "Отменить", onClick }];
-    showToast("Загружаем историю…", { kind: "info", timeoutMs: LOADING_TOAST_MS, actions });
+    showToast(LOADING, { kind: "info", timeoutMs: LOADING_TOAST_MS, actions });
     const { toast } = store.get();
     const result = await seekHistoryToMessage({ store, send, chatKey, msgId, shouldCancel, ...SEEK_LIMITS });
     if (shouldCancel()) {
-      if (store.get().toast === toast) store.set({ toast: null });
+      const { toast: shown, status } = store.get();
+      // A newer notice stays, such as that of the next search.
+      if (!shown || shown === toast) store.set({ toast: null, status: status === LOADING ? "" : status });
       return;
     }
     showToast(...SEEK_TOASTS[result.status]);
