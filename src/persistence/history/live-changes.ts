@@ -4,23 +4,29 @@ import type { HistoryResult } from "./history-result";
 type LineChange = (line: ChatMessage) => ChatMessage;
 type PageName = Pick<HistoryResult, "key" | "beforeId" | "preview">;
 
+/** More than can come while a page is under way. */
+const MAX_CHANGES = 500;
+
 const nameOf = ({ key, beforeId, preview }: PageName) => `${key} ${beforeId} ${preview}`;
 
 /**
  * The edits, reactions and deletions that the server tells live. They can overtake a page of history which was written
- * before them, and which would undo them.
+ * before them, and which would undo them. They can even overtake the new message that they belong to.
  */
 export function createLiveChanges() {
   const deletedIds = new Set<number>();
-  /** Those of the present connection, in the order of their arrival. */
-  let changes: { id: number; change: LineChange }[] = [];
+  /** The latest of the present connection, numbered in the order of their arrival. */
+  let changes: { number: number; id: number; change: LineChange }[] = [];
+  let changeCount = 0;
   /** How many changes had come when a page was asked for. This tab doesn't know that of the pages of other tabs. */
   const knownWhenAsked = new Map<string, number>();
 
   return {
-    onPageAsked: (page: PageName): void => void knownWhenAsked.set(nameOf(page), changes.length),
+    onPageAsked: (page: PageName): void => void knownWhenAsked.set(nameOf(page), changeCount),
 
-    noteChange: (id: number, change: LineChange): void => void changes.push({ id, change }),
+    noteChange(id: number, change: LineChange): void {
+      changes = [...changes.slice(1 - MAX_CHANGES), { number: changeCount++, id, change }];
+    },
 
     noteDeletions: (ids: Iterable<number>): void => {
       for (const id of ids) deletedIds.add(id);
@@ -28,7 +34,8 @@ export function createLiveChanges() {
 
     /** The rows of an answer, without the deleted messages, and with all changes that came after the request. */
     withLiveChanges(answer: PageName, rows: readonly ChatMessage[]): ChatMessage[] {
-      const news = changes.slice(knownWhenAsked.get(nameOf(answer)) ?? 0);
+      const known = knownWhenAsked.get(nameOf(answer)) ?? 0;
+      const news = changes.filter(({ number }) => number >= known);
       const update = (row: ChatMessage) =>
         news.reduce((line, { id, change }) => (id === line.id ? change(line) : line), row);
       return rows.filter(({ id }) => !id || !deletedIds.has(id)).map(update);

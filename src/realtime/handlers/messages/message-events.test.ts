@@ -31,6 +31,14 @@ test("a direct message is confirmed as delivered by the tab that owns the socket
   expect(sent).toEqual([{ type: "message_delivered_to_device", peer: PEER_ID, id: 1 }]);
 });
 
+test("a new message shows what has become of it, although that was told first", () => {
+  const { receive, lines } = withLines([]);
+  receive({ type: "message_edited", id: 1, from: PEER_ID, text: "new" });
+  receive({ type: "message_deleted", id: 2, from: PEER_ID });
+  for (const id of [1, 2, 3]) receive(live(id));
+  expect(lines()).toMatchObject([{ id: 1, text: "new" }, { id: 3 }]);
+});
+
 test("an own message from another device lands without receipts, and is dropped when it names no peer", () => {
   const { receive, sent, store } = withLines([outgoing(1, { localId: "a", reply: { id: 9 } })]);
   receive(live(1, { from: SELF_ID, to: PEER_ID }));

@@ -13,10 +13,12 @@ import type { FrameHandlers } from "../frame-handlers";
 import { chatKeyOfEvent, readWireMessage } from "./wire-message";
 
 export const newMessageHandlers = {
-  message(frame, { state, patch, send }) {
+  message(frame, { state, patch, send, history }) {
     const key = chatKeyOfEvent(frame, state.selfId);
     if (!key || !state.selfId) return;
-    const message = readWireMessage(frame, state.selfId);
+    const told = readWireMessage(frame, state.selfId);
+    const [message] = history.withLiveChanges({ key, beforeId: null, preview: false }, [told]);
+    if (!message) return;
 
     if (message.kind === "in") alertAbout(message, state);
     const serverAheadSeconds = aheadSeconds(frame.ts) ?? state.serverAheadSeconds;

@@ -1,6 +1,6 @@
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
-import type { ChatMessage } from "../../../core/model/message";
+import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { asFlag, asText } from "../../../core/readers";
 import { withEntry, withoutEntry } from "../../../core/records";
 import { clearHistorySync, patchHistorySync } from "../../../persistence/history/history-sync";
@@ -36,13 +36,15 @@ function onCleared(
   keyOf: (id: string) => string,
   tidy: (state: AppState, id: string) => AppState,
 ): FrameHandler {
-  return (frame, { state: { selfId }, patch }) => {
+  return (frame, { state: { selfId, conversations }, patch, history }) => {
     const id = asText(frame[field]);
     if (!id) return;
     if (!asFlag(frame.ok)) return patch({ status: `Не удалось очистить историю: ${id}` });
     // The cached messages must go too. They would be shown again when the chat is next opened, and no page of the
     // server would remove them.
     void clearCachedConversation(selfId, keyOf(id));
+    // Nor may a page bring them back that was written before.
+    history.noteDeletions(conversations[keyOf(id)]?.flatMap((line) => serverMessageId(line) ?? []) ?? []);
     patch((state) => ({ ...tidy(withEmptyHistory(state, keyOf(id)), id), status: `История очищена: ${id}` }));
   };
 }

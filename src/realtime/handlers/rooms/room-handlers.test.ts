@@ -114,6 +114,11 @@ test.each([
   expect(store.get().historySync[key]).toMatchObject({ loaded: true, hasMore: false, cursor: null });
   expect(store.get().pinnedMessages).toEqual(pins);
   expect(store.get().replyDraft).toBeNull();
+
+  // A page that was written before.
+  receive({ ...frame, type: "history_result", before_id: 0, rows: [{ id: 1, from: PEER_ID, ts: 1, text: "hi" }] });
+  expect(store.get().conversations[key]).toEqual(waiting);
+  expect(await cachedRows()).toEqual([]);
 });
 
 test("a creation page shows a refusal, and closes when the room is made", () => {
