@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { stubSockets } from "../../testing/fakes/fake-socket";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { GatewayClient } from "./gateway-client";
@@ -155,11 +156,14 @@ test("what a server tells of an account before the sign-in comes after it, and n
 });
 
 test.each([
-  ["roster", "moves to another socket", 2],
-  ["message", "stays", 1],
-])("a socket's second session, before which a %s came, %s", (type, _, sockets) => {
+  ["roster", "token-of-sixteen-characters", 2],
+  ["message", "token-of-sixteen-characters", 1],
+  ["roster", "unusable", 1],
+])("a socket's second session, before which a %s came, with the token '%s': %i sockets", (type, session, sockets) => {
   const page = startClient();
-  const signedIn = { type: "auth_ok", session: "token" };
+  const signedIn = { type: "auth_ok", session };
+  page.listener.onMessage.mockImplementation((frame) => setSessionToken(frame.session));
+  onTestFinished(dropSessionToken);
   page.sockets.latest().accept();
   for (const frame of [signedIn, { type: "roster" }]) page.sockets.latest().push(frame);
   page.client.send({ type: "auth", id: "@anna", password: "1" });

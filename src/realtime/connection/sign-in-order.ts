@@ -1,4 +1,5 @@
 import type { GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
+import { getSessionToken } from "../../core/platform/identity/session-token";
 import { SIGN_IN_TYPES, SIGNED_OUT_TYPES } from "./inbound-router";
 
 const REFUSAL_TYPES = new Set(["auth_fail", "register_fail"]);
@@ -27,17 +28,18 @@ export function createSignInOrder(pass: (frame: GatewayMessage) => void, renew: 
       return;
     }
     pass(frame);
-    if (SIGN_IN_TYPES.has(type)) onSignedIn(Boolean(frame.session));
+    if (SIGN_IN_TYPES.has(type)) onSignedIn();
     else if (REFUSAL_TYPES.has(type)) forget(early && []);
     else isDoubtful ||= isAsked && UNASKED_TYPES.has(type);
   }
 
-  function onSignedIn(canReturn: boolean): void {
+  function onSignedIn(): void {
     const held = early ?? [];
-    const isIncomplete = isDoubtful && canReturn;
+    const isIncomplete = isDoubtful;
     forget(null);
     for (const frame of held) pass(frame);
-    if (isIncomplete) renew();
+    // Without a session to come back with, the user would have to sign in once more.
+    if (isIncomplete && getSessionToken()) renew();
   }
 
   function forget(next: typeof early): void {

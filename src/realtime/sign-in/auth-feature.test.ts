@@ -3,6 +3,7 @@ import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { MINUTE_MS } from "../../core/units";
+import { SELF_ID } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
 import { createAuthFeature } from "./auth-feature";
 
@@ -40,10 +41,19 @@ test("a session whose user logs out while it is being resumed is ended, and the 
   auth.onLogout();
   // Before any answer, since the next user's sign-in may already be on its way by then.
   expect(sent.slice(1)).toEqual([{ type: "logout", session: TOKEN }]);
-  const answer = { type: "auth_ok", id: "1", session: TOKEN };
+  const answer = { type: "auth_ok", id: SELF_ID, session: TOKEN };
   expect([auth.handleSignInAnswer(answer), auth.handleSignInAnswer(answer)]).toEqual([true, false]);
   expect(sent).toHaveLength(2);
-  expect(announceLogout.mock.calls).toEqual([["1"]]);
+  expect(announceLogout.mock.calls).toEqual([[SELF_ID]]);
+});
+
+test("a session given up for another account, and never answered, does not keep that account out", () => {
+  setSessionToken(TOKEN);
+  const { auth } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.onLogout();
+  auth.handleSignInAnswer({ type: "error" });
+  expect(auth.handleSignInAnswer({ type: "auth_ok", id: "another" })).toBe(false);
 });
 
 const TOO_MANY = { type: "auth_fail", reason: "rate_limited" };

@@ -36,8 +36,8 @@ interface AuthOptions {
 export function createAuthFeature({ store, send, announceLogout }: AuthOptions) {
   /** Whether any tab has offered its session to the server, which happens once per connection. */
   let isOffered = false;
-  /** The user has logged out before the server's answer to the offered session. */
-  let isAbandoned = false;
+  /** The user who has logged out before the server's answer to their offered session. That answer may never come. */
+  let abandonedId: string | null = null;
   /** The sign-in that the server has not answered yet, and the one that the user has asked for since. */
   let asked: SignInFrame | null = null;
   let corrected: SignInFrame | null = null;
@@ -59,7 +59,7 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
   function onDisconnected(): void {
     forgetRequests();
     isOffered = false;
-    isAbandoned = false;
+    abandonedId = null;
     repeats = 0;
   }
 
@@ -71,7 +71,8 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     const session = getSessionToken();
     if (isSessionAsked()) {
       send({ type: "logout", ...(session && { session }) });
-      isAbandoned = true;
+      const { selfId, authRememberedId } = store.get();
+      abandonedId = selfId ?? authRememberedId;
     }
     forgetRequests();
   }
@@ -90,10 +91,13 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
   function handleSignInAnswer({ type, id, reason }: GatewayMessage): boolean {
     if (type === "auth_ok" || type === "auth_fail") {
       isOffered = true;
+      const isAbandoned = abandonedId !== null && (!id || asText(id) === abandonedId);
+      abandonedId = null;
       if (isAbandoned) {
-        isAbandoned = false;
         // The other tabs have heard the same `auth_ok` and signed the user in, so they are told of the logout.
         if (type === "auth_ok") announceLogout(asText(id));
+        // Should this have been the answer to the user's next try after all, they can make it again.
+        onRefused();
         return true;
       }
     }
