@@ -15,18 +15,20 @@ const FRAME_MAX_BYTES = 2 * 1024 * 1024;
 const FRAME_MAX_DEPTH = 32;
 const SAVE_DELAY_MS = 1000;
 
-/** Lets tests watch and disturb the traffic. Whatever is not passed on is lost. */
+type PassOn = (frame: GatewayMessage) => void;
+
+/** Lets tests watch, change and disturb the traffic. Whatever is not passed on is lost. */
 export interface Wiretap {
   admitsSocket: () => boolean;
-  fromClient: (client: Client, frame: GatewayMessage, passOn: () => void) => void;
-  toClient: (client: Client, frame: GatewayMessage, passOn: () => void) => void;
+  fromClient: (client: Client, frame: GatewayMessage, passOn: PassOn) => void;
+  toClient: (client: Client, frame: GatewayMessage, passOn: PassOn) => void;
   request: (response: ServerResponse, passOn: () => void) => void;
 }
 
 const NO_WIRETAP: Wiretap = {
   admitsSocket: () => true,
-  fromClient: (_client, _frame, passOn) => passOn(),
-  toClient: (_client, _frame, passOn) => passOn(),
+  fromClient: (_client, frame, passOn) => passOn(frame),
+  toClient: (_client, frame, passOn) => passOn(frame),
   request: (_response, passOn) => passOn(),
 };
 
@@ -82,18 +84,14 @@ export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_W
       origin: `http://${headers.host}`,
       userAgent: headers["user-agent"] ?? null,
       session: null,
-      write(frame) {
-        const text = JSON.stringify(frame);
-        wiretap.toClient(client, frame, () => socket.send(text));
-      },
+      write: (frame) => wiretap.toClient(client, frame, (passed) => socket.send(JSON.stringify(passed))),
       drop: () => socket.terminate(),
     };
     const connection = openConnection(hub, client);
     socket.on("message", (data) => {
       const value = parseJson(String(data));
       const fields = asRecord(isNestedWithin(FRAME_MAX_DEPTH, value) ? value : null);
-      const frame = { ...fields, type: asText(fields.type) };
-      wiretap.fromClient(client, frame, () => {
+      wiretap.fromClient(client, { ...fields, type: asText(fields.type) }, (frame) => {
         const handled = connection.receive(frame);
         if (frame.type !== "ping") void handled.then(saveSoon);
       });

@@ -4,6 +4,7 @@ import { openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { createDice } from "../support/dice";
 import { test } from "../support/fixture";
+import { CLOCKS } from "../support/liberties";
 import { sidebarTab } from "../support/locators";
 import { createMeanwhile } from "../support/return-run/meanwhile";
 import { readLines, readRows } from "../support/return-run/screen";
@@ -51,6 +52,7 @@ test(`after each of ${RETURNS} returns a tab shows what a fresh sign-in shows (s
     seed.board("Новости", [vera, anna]),
   ];
   const dice = createDice(SEED);
+  gateway.takeLiberties([dice.one(CLOCKS)]);
   const { chats, write, mayWrite, events } = await createMeanwhile({
     gateway,
     dice,

@@ -5,6 +5,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { createDice } from "../support/dice";
 import { test } from "../support/fixture";
+import { CLOCKS } from "../support/liberties";
 import { chatRow, updateAnnouncement } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import { viewer } from "../support/viewer";
@@ -42,6 +43,7 @@ test(`what is begun is sent where the user confirms it, in ${ROUNDS} interrupted
   const friends = [boris, vera, gleb];
   const group = seed.group("Дача", [anna, boris]);
   const dice = createDice(SEED);
+  gateway.takeLiberties([dice.one(CLOCKS)]);
   const page = await openAs(anna, { ...standInMeetingService().device, serviceWorkers: "block" });
   // At the end, the page may close before a module has come.
   const delay = (route: Route) => setTimeout(() => route.continue().catch(() => {}), MODULE_DELAY_MS);

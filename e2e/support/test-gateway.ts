@@ -23,7 +23,7 @@ export const PASSWORD = "test-password";
 /** An empty gateway with the controls that tests need. */
 export function startTestGateway(server: Server, siteDir: string) {
   const dataDir = mkdtempSync(join(tmpdir(), "tolvira-e2e-"));
-  const { wiretap, transfers, received, admitSockets, jam, switches } = createTraffic();
+  const { wiretap, transfers, received, floods, takeLiberties, admitSockets, jam, switches } = createTraffic();
   const { hub, close } = attachGateway(server, { dataDir, siteDir, wiretap });
 
   const wires: Duplex[] = [];
@@ -77,6 +77,9 @@ export function startTestGateway(server: Server, siteDir: string) {
     waitFor,
     /** The finished upload and download requests, thumbnails aside. */
     transfers,
+    floods,
+    /** From now on, the server does these things in its own way. */
+    takeLiberties,
     ...switches,
     /** Breaks the browsers' connections (of this user); they reconnect by themselves. */
     dropSockets,

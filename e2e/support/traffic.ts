@@ -3,6 +3,7 @@ import type { User } from "../../dev/gateway/data/records";
 import type { Wiretap } from "../../dev/gateway/gateway";
 import type { Client } from "../../dev/gateway/socket/hub";
 import type { GatewayMessage } from "../../src/core/model/frames/gateway-message";
+import type { Liberty } from "./liberties";
 
 interface FrameRule {
   applies: (client: Client, frame: GatewayMessage) => boolean;
@@ -17,6 +18,8 @@ interface TransferRule {
 
 // A body that fails at once loses the bytes that the page has not read yet, and leaves nothing to resume.
 const STALL_MS = 500;
+const LATE_FRAME_MS = 300;
+const REPEATS_PER_SECOND = 5;
 
 const concerns = (user: User | undefined, userId: string | undefined) => !user || user.id === userId;
 
@@ -56,12 +59,13 @@ function cutUpload(response: ServerResponse): void {
 
 /** Records what the browsers send to one gateway, and disturbs the traffic on request. */
 export function createTraffic() {
-  const frames: { userId: string | undefined; frame: GatewayMessage }[] = [];
+  const frames: { userId: string | undefined; frame: GatewayMessage; atMs: number }[] = [];
   const transfers: { method: string | undefined; status: number; range: string | undefined }[] = [];
   const inboundRules = new Set<FrameRule>();
   const outboundRules = new Set<FrameRule>();
   const transferRules = new Set<TransferRule>();
   let admitsSockets = true;
+  let liberties: readonly Liberty[] = [];
 
   function route(rules: Set<FrameRule>, client: Client, frame: GatewayMessage, passOn: () => void): void {
     const rule = [...rules].find((candidate) => candidate.applies(client, frame));
@@ -72,10 +76,21 @@ export function createTraffic() {
   const wiretap: Wiretap = {
     admitsSocket: () => admitsSockets,
     fromClient(client, frame, passOn) {
-      frames.push({ userId: client.session?.userId, frame });
-      route(inboundRules, client, frame, passOn);
+      frames.push({ userId: client.session?.userId, frame, atMs: Date.now() });
+      const heard = liberties.reduce((changed, { hears }) => hears?.(changed) ?? changed, frame);
+      route(inboundRules, client, frame, () => passOn(heard));
     },
-    toClient: (client, frame, passOn) => route(outboundRules, client, frame, passOn),
+    toClient(client, frame, passOn) {
+      // What the frame tells may change before it is passed on.
+      const copy: GatewayMessage = JSON.parse(JSON.stringify(frame));
+      const said = liberties.reduce((changed, { says }) => says?.(changed) ?? changed, copy);
+      const copies = liberties.some(({ twice }) => twice?.includes(frame.type)) ? [said, said] : [said];
+      const isLate = liberties.some(({ late }) => late?.includes(frame.type));
+      route(outboundRules, client, frame, () => {
+        if (isLate) setTimeout(() => copies.forEach(passOn), LATE_FRAME_MS);
+        else copies.forEach(passOn);
+      });
+    },
     request(response, passOn) {
       const { method, url = "", headers } = response.req;
       if (!/^\/(files\/download|uploads\/)/.test(url)) return passOn();
@@ -124,6 +139,18 @@ export function createTraffic() {
     jam,
     received: (type: string, user?: User) =>
       frames.filter(({ frame, userId }) => frame.type === type && concerns(user, userId)).map(({ frame }) => frame),
+    /** The requests that browsers have repeated more often within a second than any user could. */
+    floods(): string[] {
+      const counts = new Map<string, number>();
+      for (const { userId, frame, atMs } of frames) {
+        const repeated = `${JSON.stringify(frame)} by ${userId} at ${Math.floor(atMs / 1000)}`;
+        counts.set(repeated, (counts.get(repeated) ?? 0) + 1);
+      }
+      return [...counts].filter(([, count]) => count > REPEATS_PER_SECOND).map(([repeated]) => repeated);
+    },
+    takeLiberties(taken: readonly Liberty[]): void {
+      liberties = taken;
+    },
     admitSockets(admits: boolean): void {
       admitsSockets = admits;
     },
