@@ -100,14 +100,14 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
     await signedInAgain();
     if (store.get().selfId !== selfId || choice !== latestChoice) return;
     const { mime, base64 } = parseAvatarDataUrl(dataUrl);
-    if (!send({ type: "avatar_set", mime, data: base64 })) {
+    if (attempts === 0 || !send({ type: "avatar_set", mime, data: base64 })) {
       endUpload(selfId);
       reportFailure(NO_CONNECTION);
       return;
     }
     showUpload(selfId, dataUrl);
     bumpAvatars(UPLOADING);
-    const repeat = () => isUploading(selfId) && attempts > 1 && upload(selfId, dataUrl, choice, attempts - 1);
+    const repeat = () => isUploading(selfId) && upload(selfId, dataUrl, choice, attempts - 1);
     store.once(({ authed }) => !authed, repeat);
   }
 

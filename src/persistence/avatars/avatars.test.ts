@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { avatarInitials } from "../../core/format/avatar-fallback";
-import { signedInStore } from "../../testing/app-store";
+import { ONLINE, OUTAGE, signedInStore } from "../../testing/app-store";
 import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
+import { SELF_ID } from "../../testing/messages";
 import { pngUrl } from "../../testing/pictures";
 import { loadLastReadForUser, saveLastReadForUser } from "../stores/last-read";
 import { createAvatarFeature } from "./avatar-feature";
@@ -110,4 +111,19 @@ test("a removal that could not be sent is not announced as under way", () => {
   const store = signedInStore();
   createAvatarFeature({ store, send: () => false }).clearProfileAvatar();
   expect(store.get().status).toBe("Нет соединения");
+});
+
+test("an own picture whose upload is lost each time gives way to the stored one", async () => {
+  vi.spyOn(await import("./avatar-encoder"), "encodeAvatarFromFile").mockResolvedValue(pngUrl());
+  const store = signedInStore();
+  const send = vi.fn(() => true);
+  void createAvatarFeature({ store, send }).setProfileAvatar(new File(["x"], "me.png"));
+  for (const attempt of [1, 2, 3]) {
+    await expect.poll(() => send.mock.calls.length).toBe(attempt);
+    expect(getStoredAvatar("dm", SELF_ID)).toBe(pngUrl());
+    store.set(OUTAGE);
+    store.set(ONLINE);
+  }
+  await expect.poll(() => store.get().status).toBe("Не удалось загрузить аватар: Нет соединения");
+  expect([getStoredAvatar("dm", SELF_ID), send.mock.calls.length]).toEqual([null, 3]);
 });

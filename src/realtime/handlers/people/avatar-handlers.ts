@@ -22,6 +22,8 @@ export const avatarHandlers = {
     const mime = asText(frame.mime);
     const revision = readRevision(frame.rev);
     endAvatarRequest(id, revision);
+    // The user has chosen another picture since, on another device.
+    endUpload(id);
     const image = `data:${mime};base64,${asText(frame.data)}`;
     if (isStorableAvatarData(image)) storeFetchedAvatar(id, image);
     else removeStoredAvatar("dm", id);

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import {
   getAvatarRev,
   getStoredAvatar,
+  isUploading,
   removeStoredAvatar,
   setAvatarRev,
   showUpload,
@@ -135,4 +136,12 @@ test.each([
   expect(getStoredAvatar("dm", SELF_ID)).toBe(stored);
   expect(localStorage.getItem(`tolvira_avatar:dm:${SELF_ID}`)).toBe(stored);
   expect(store.get().status).toBe(status);
+});
+
+test("a picture chosen on another device ends an upload that the server has not answered", () => {
+  const { receive } = signedIn();
+  showUpload(SELF_ID, IMAGE);
+  const [, mime, data] = /data:(.*);base64,(.*)/.exec(pngUrl({ width: 64 })) ?? [];
+  receive({ type: "avatar", id: SELF_ID, rev: 4, mime, data });
+  expect([isUploading(SELF_ID), getStoredAvatar("dm", SELF_ID)]).toEqual([false, expect.stringContaining(`${data}`)]);
 });
