@@ -77,11 +77,13 @@ test("a user signs in, talks, reads back, shares a photo and saves a file", asyn
 
   await test.step("stay at the end when the window narrows", async () => {
     // A draft that takes more lines makes the composer grow as well.
-    await page.locator(".input-wrap textarea").fill(LONG_STORY);
-    await page.setViewport({ width: 400, height: 900 });
-    await expect.poll(() => chatEndGap(page)).toBeLessThanOrEqual(1);
-    await page.setViewport({ width: 1440, height: 900 });
-    await expect.poll(() => chatEndGap(page)).toBeLessThanOrEqual(1);
+    for (const draft of ["", LONG_STORY]) {
+      await page.locator(".input-wrap textarea").fill(draft);
+      await page.setViewport({ width: 450, height: 844 });
+      await expect.poll(() => chatEndGap(page)).toBeLessThanOrEqual(1);
+      await page.setViewport({ width: 1440, height: 900 });
+      await expect.poll(() => chatEndGap(page)).toBeLessThanOrEqual(1);
+    }
     await page.keyboard.down("Control");
     await page.keyboard.press("a");
     await page.keyboard.up("Control");

@@ -21,6 +21,9 @@ const NO_BACKGROUND_NETWORKING = {
   "services.settings.server": "data:,",
 };
 
+/** A headless Firefox has no pointer of its own, and the app would take it for a phone. */
+const MOUSE = 6;
+
 /** Opens a headless Firefox that finds the app at its usual address and saves files into the folder without asking. */
 export function openFirefox(port: number, downloadFolder: string): Promise<Browser> {
   return launch({
@@ -30,6 +33,8 @@ export function openFirefox(port: number, downloadFolder: string): Promise<Brows
     defaultViewport: { width: 1440, height: 900 },
     extraPrefsFirefox: {
       ...NO_BACKGROUND_NETWORKING,
+      "ui.primaryPointerCapabilities": MOUSE,
+      "ui.allPointerCapabilities": MOUSE,
       "intl.accept_languages": "ru-RU",
       "network.socket.forcePort": `${APP_HOST.split(":")[1]}=${port}`,
       "browser.download.folderList": 2,

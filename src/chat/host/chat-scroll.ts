@@ -5,15 +5,14 @@ import { refreshShiftAnchor } from "../scroll/scroll-anchor";
 import {
   hasActiveStickyBottom,
   isNearBottom,
+  isUserScrolling,
+  isWhereGlued,
   isWindowResized,
   setStickyBottom,
-  shouldStickToBottom,
 } from "../scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT, getChatHistoryViewportRuntime, getShownChatKey } from "../scroll/viewport-runtime";
 import type { ChatHostEventsOptions } from "./host-events";
 import { createReadTracker, type ReadReports } from "./read-tracking";
-
-const USER_SCROLL_MS = 2000;
 
 interface ChatScrollOptions extends ReadReports {
   store: Store;
@@ -47,7 +46,7 @@ function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: Scrol
   const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
   if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
   else if (!isEcho && (byUser || !isWindowResized(host))) {
-    if (byUser || shouldStickToBottom(host, key)) setStickyBottom(host, key, false);
+    if (byUser || isWhereGlued(host, key)) setStickyBottom(host, key, false);
     else sticky.hasLeft = true;
   }
 
@@ -68,8 +67,8 @@ function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
 export function createChatScrollFeature(options: ChatScrollOptions) {
   const { chatHost } = options.layout;
   const { scheduleViewportReadUpdate, scheduleIfUnread } = createReadTracker(options.store, chatHost, options);
+  const runtime = getChatHistoryViewportRuntime(chatHost);
   let lastScrollTop = 0;
-  let lastUserScrollAt = 0;
 
   function onScroll(): void {
     const { scrollTop } = chatHost;
@@ -78,14 +77,14 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     const facts = {
       key: getShownChatKey(chatHost),
       nearBottom: isNearBottom(chatHost),
-      byUser: Date.now() - lastUserScrollAt < USER_SCROLL_MS,
+      byUser: isUserScrolling(chatHost),
     };
     if (facts.key) {
       trackUnreadDivider(chatHost, facts);
       trackStickyBottom(chatHost, facts);
     }
     options.scheduleChatJumpVisibility();
-    options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt });
+    options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt: runtime.userScrolledAt });
     options.maybeUpdateVirtualWindow();
     scheduleViewportReadUpdate();
     options.scheduleAutoFetchVisiblePreviews();
@@ -99,8 +98,8 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
   }
 
   function markUserChatScroll(): void {
-    lastUserScrollAt = Date.now();
-    getChatHistoryViewportRuntime(chatHost).jumpedTo = null;
+    runtime.userScrolledAt = Date.now();
+    runtime.jumpedTo = null;
     const key = getShownChatKey(chatHost);
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
   }

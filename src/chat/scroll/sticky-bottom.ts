@@ -1,6 +1,7 @@
 import { getChatHistoryViewportRuntime, getShownChatKey } from "./viewport-runtime";
 
 const BOTTOM_MARGIN_PX = 24;
+const USER_SCROLL_MS = 2000;
 
 export function getMaxScrollTop(host: Element): number {
   return Math.max(0, host.scrollHeight - host.clientHeight);
@@ -28,14 +29,25 @@ export function isWindowResized(host: Element): boolean {
   return innerWidth !== sticky?.width || innerHeight !== sticky.height;
 }
 
-/**
- * The glue holds while the view stays where it was glued, however much has grown below it since. A view that moved while
- * the window took a new size was moved by the browser, and counts as glued, too.
- */
-export function shouldStickToBottom(host: HTMLElement, key = getShownChatKey(host)): boolean {
+export function isUserScrolling(host: Element): boolean {
+  return Date.now() - getChatHistoryViewportRuntime(host).userScrolledAt < USER_SCROLL_MS;
+}
+
+/** Whether the view is still where it was glued, however much has grown below it since. */
+export function isWhereGlued(host: Element, key: string): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
   if (sticky?.key !== key || !sticky.active) return false;
-  return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX || (!sticky.hasLeft && isWindowResized(host));
+  return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX;
+}
+
+/**
+ * A view that has moved counts as glued, too, when it was the browser that moved it: it does so while the page takes a
+ * new size, and before any scroll event tells of it.
+ */
+export function shouldStickToBottom(host: HTMLElement, key = getShownChatKey(host)): boolean {
+  if (isWhereGlued(host, key)) return true;
+  const hasStayed = getChatHistoryViewportRuntime(host).stickyBottom?.hasLeft === false;
+  return hasStayed && hasActiveStickyBottom(host, key) && (isWindowResized(host) || !isUserScrolling(host));
 }
 
 export function isChatAtEnd(host: HTMLElement, key: string): boolean {

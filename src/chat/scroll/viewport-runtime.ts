@@ -53,6 +53,8 @@ interface ChatViewportRuntime {
   shiftAnchor: ScrollAnchor | null;
   /** The message that the reader was taken to, until they scroll by hand. */
   jumpedTo: ChatMessage | null;
+  /** When the reader last used the wheel, a finger or a key that scrolls. */
+  userScrolledAt: number;
   compensatedAt: number;
   virtualAvgHeights: Map<string, number>;
   unreadPin: UnreadPin | null;
@@ -68,6 +70,7 @@ function blankRuntime(): ChatViewportRuntime {
     stickyBottom: null,
     shiftAnchor: null,
     jumpedTo: null,
+    userScrolledAt: 0,
     compensatedAt: 0,
     virtualAvgHeights: new Map(),
     unreadPin: null,
