@@ -1,22 +1,51 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { playAlertBeep } from "./alert-beep";
 
-test("alerts that come all at once sound one tone, and a later one sounds again", async () => {
-  const start = vi.fn();
-  const gain = { setValueAtTime: vi.fn(), exponentialRampToValueAtTime: vi.fn() };
-  const context = {
-    state: "running",
-    currentTime: 0,
-    createGain: () => ({ gain, connect: vi.fn() }),
-    createOscillator: () => ({ frequency: {}, connect: vi.fn(), start, stop: vi.fn() }),
-  };
+const start = vi.fn();
+const gain = { setValueAtTime: vi.fn(), exponentialRampToValueAtTime: vi.fn() };
+const context = {
+  state: "running",
+  currentTime: 0,
+  createGain: () => ({ gain, connect: vi.fn() }),
+  createOscillator: () => ({ frequency: {}, connect: vi.fn(), start, stop: vi.fn() }),
+  suspend: () => changeState("suspended"),
+  resume: () => changeState("running"),
+};
+
+/** Like Firefox, it calls itself running until it has come to rest. */
+async function changeState(state: string): Promise<void> {
+  await Promise.resolve();
+  context.state = state;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
   vi.stubGlobal("AudioContext", function AudioContext() {
     return context;
   });
+});
 
+test("alerts that come all at once sound one tone, and a later one sounds again", async () => {
   await Promise.all([playAlertBeep("message"), playAlertBeep("message"), playAlertBeep("auth")]);
   expect(start).toHaveBeenCalledOnce();
   context.currentTime = 5;
   await playAlertBeep("message");
   expect(start.mock.calls).toEqual([[0], [5]]);
+});
+
+test.each([
+  ["Chrome/140.0 Safari/537.36", "suspended"],
+  ["Gecko/20100101 Firefox/140.0", "suspended"],
+  ["AppleWebKit/605.1.15 Version/18.0 Safari/605.1.15", "running"],
+])("after a tone, the silent output of %s is %s, and the next tone sounds", async (userAgent, state) => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
+  await playAlertBeep();
+  vi.runAllTimers();
+  // One that comes in the very moment in which the output goes to rest is heard, too.
+  context.currentTime += 5;
+  await playAlertBeep();
+  expect([start.mock.lastCall, context.state]).toEqual([[context.currentTime], "running"]);
+
+  await vi.runAllTimersAsync();
+  expect(context.state).toBe(state);
 });

@@ -1,3 +1,6 @@
+import { createDebouncer } from "../../core/async/debounce";
+import { classifyEnvironment, readEnvironmentSignals } from "../../core/platform/device/env-profile";
+
 const TONES = {
   message: { hertz: 880, seconds: 0.08 },
   invite: { hertz: 740, seconds: 0.08 },
@@ -10,22 +13,36 @@ const SILENT_GAIN = 0.0001;
 const PEAK_GAIN = 0.12;
 const RAMP_SECONDS = 0.01;
 const MIN_GAP_SECONDS = 1;
+/** More than the least gap between two tones, since the context's clock stands still while it rests. */
+const REST_AFTER_MS = 5000;
 
 export type AlertKind = keyof typeof TONES;
 
 let sharedContext: AudioContext | undefined;
 /** By the context's clock. What was missed while away comes in all at once, and its tones would add up to a bang. */
 let quietUntil = 0;
+let comingToRest: Promise<void> | undefined;
+
+/** A context that runs wakes the processor hundreds of times a second, also while it is silent. */
+const rest = createDebouncer(() => {
+  // Other browsers may want a click before it sounds again, and the next alert would be silent.
+  if (!["chromium", "gecko"].includes(classifyEnvironment(readEnvironmentSignals()).engine)) return;
+  comingToRest = sharedContext?.suspend().catch(() => {});
+}, REST_AFTER_MS);
 
 /** Null where there is no audio output, or while the browser keeps it suspended. */
 async function runningContext(): Promise<AudioContext | null> {
   try {
     sharedContext ??= new AudioContext();
+    // Until then it may still call itself running.
+    await comingToRest;
     if (sharedContext.state !== "running") await sharedContext.resume();
   } catch {
     // Only the context's own state says whether it can sound.
   }
-  return sharedContext?.state === "running" ? sharedContext : null;
+  if (sharedContext?.state !== "running") return null;
+  rest.schedule();
+  return sharedContext;
 }
 
 export async function playAlertBeep(kind: AlertKind = "message"): Promise<void> {
