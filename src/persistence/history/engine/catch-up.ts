@@ -68,7 +68,7 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
 
   function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {
     const { sinceId: askedId, limit = PAGE_ROWS, delta } = asked.get(key) ?? {};
-    // Another tab has asked for the same.
+    // This tab has its delta already, so another tab has asked for this one.
     if (delta) return;
     const isAnswer = askedId && (sinceId ?? askedId) === askedId;
     if (isAnswer && newestId > askedId) {

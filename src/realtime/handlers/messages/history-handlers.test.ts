@@ -6,7 +6,7 @@ import { createLiveChanges } from "../../../persistence/history/live-changes";
 import { readCachedHistoryTail } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { wireRow } from "../../../testing/history-rig";
-import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 
 /** A chat whose newest page held the messages 10 and 11. */
@@ -83,6 +83,18 @@ test("every field of a row reaches its line, and comes back from the cache", asy
   const line = { ...plain, kind: "out", room: "full", attachment: { ...file, fileId: "f" } };
   expect(store.get().conversations["room:full"]).toEqual([line]);
   expect((await readCachedHistoryTail(SELF_ID, "room:full", { limit: 1 })).rows).toEqual([line]);
+});
+
+test.each([
+  ["an older message with the same text does not stand in for one that is in doubt", 7, "queued", true],
+  ["an accepted message is known by its row, whatever the clocks say", 60, "sent", false],
+] as const)("%s", (_, id, status, isWaiting) => {
+  const entry = outboxEntry("a", { status, attempts: 1, afterId: 50 });
+  const serverAheadSeconds = status === "sent" ? 0 : null;
+  const { store, receive } = signedIn({ serverAheadSeconds, outbox: { [PEER_KEY]: [entry] } });
+  const row = wireRow(id, { from: SELF_ID, to: PEER_ID, text: entry.text, ts: entry.ts + 86_400 });
+  receive({ type: "history_result", peer: PEER_ID, before_id: 80, rows: [row] });
+  expect(PEER_KEY in store.get().outbox).toBe(isWaiting);
 });
 
 test("the row of a file that has arrived is not given to a failed file of the same name", () => {
