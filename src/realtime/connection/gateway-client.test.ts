@@ -148,11 +148,19 @@ test("garbage is dropped, and a fault in handling a frame is logged without the 
 test("what a server tells of an account before the sign-in comes after it, and not at all after a refusal", () => {
   const { sockets, listener } = startClient();
   sockets.latest().accept();
-  for (const type of ["welcome", "roster", "auth_fail", "prefs", "message", "auth_ok", "message_edited"]) {
-    sockets.latest().push({ type });
-  }
-  const heard = listener.onMessage.mock.calls.map(([frame]) => frame.type);
-  expect(heard).toEqual(["welcome", "auth_fail", "auth_ok", "prefs", "message", "message_edited"]);
+  const hear = (...types: string[]) => {
+    for (const type of types) sockets.latest().push({ type });
+    return listener.onMessage.mock.calls.splice(0).map(([frame]) => frame.type);
+  };
+  expect(hear("welcome", "roster", "auth_fail", "prefs", "message", "auth_ok", "message_edited")).toEqual([
+    "welcome",
+    "auth_fail",
+    "auth_ok",
+    "prefs",
+    "message",
+    "message_edited",
+  ]);
+  expect(hear("session_replaced", "roster", "auth_ok")).toEqual(["session_replaced", "auth_ok", "roster"]);
 });
 
 test.each([

@@ -12,7 +12,7 @@ const UNASKED_TYPES = new Set(["roster_full", "roster", "prefs"]);
  * nothing waits, and `renew` must bring the new session to a socket of its own, where the server tells it all again.
  */
 export function createSignInOrder(pass: (frame: GatewayMessage) => void, renew: () => void) {
-  /** What waits for the socket's first `auth_ok`; null after that. */
+  /** What waits for an `auth_ok`; null when the socket has served an account whose news may still come. */
   let early: GatewayMessage[] | null = [];
   let isAsked = false;
   let isDoubtful = false;
@@ -30,6 +30,8 @@ export function createSignInOrder(pass: (frame: GatewayMessage) => void, renew: 
     pass(frame);
     if (SIGN_IN_TYPES.has(type)) onSignedIn();
     else if (REFUSAL_TYPES.has(type)) forget(early && []);
+    // The socket brings no more news of that account, so what comes now is about the next one.
+    else if (type === "session_replaced") forget([]);
     else isDoubtful ||= isAsked && UNASKED_TYPES.has(type);
   }
 

@@ -82,6 +82,7 @@ test.each([
 
 test.each([
   ["auth_fail", 2, true],
+  ["update_required", 2, false],
   ["auth_ok", 1, false],
 ])(
   "a password corrected before the answer to the first waits for it: after %s the server has been asked %i times",

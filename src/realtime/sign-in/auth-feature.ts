@@ -23,7 +23,7 @@ const ERROR_GRACE_MS = 3000;
 const MAX_REPEATS = 10;
 
 const ACCEPTED = new Set(["auth_ok", "register_ok"]);
-const REFUSED = new Set(["auth_fail", "register_fail", "error"]);
+const REFUSED = new Set(["auth_fail", "register_fail", "error", "update_required"]);
 
 type SignInFrame = FrameOf<"auth" | "register">;
 
@@ -105,7 +105,7 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     if (ACCEPTED.has(type)) forgetRequests();
     // The error may be about something else, and the session's own answer still to come.
     else if (type === "error" && isSessionAsked()) errorGrace.scheduleOnce();
-    else if (REFUSED.has(type)) return onRefused(reason === "rate_limited") && type !== "error";
+    else if (REFUSED.has(type)) return onRefused(reason === "rate_limited") && type.endsWith("_fail");
     return false;
   }
 
