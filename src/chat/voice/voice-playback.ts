@@ -3,7 +3,7 @@
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
 import { type ChatMessage, fileOf } from "../../core/model/message";
-import { isReturning } from "../../core/model/state/account/online";
+import { isSessionOver } from "../../core/model/state/account/online";
 import { deviceStorage } from "../../core/platform/storage";
 import { asNumber } from "../../core/readers";
 import type { Store } from "../../core/store";
@@ -88,9 +88,8 @@ export function installVoiceEnd(store: Store): void {
     const [former, state] = [before, store.get()];
     before = state;
     if (!activeVoice) return;
-    const isSessionOver = !state.authed && !isReturning(state);
     const isCalled = state.modal?.kind === "call";
-    if (isSessionOver || isCalled || isDeleted(activeVoice.audio.src, former, state)) pauseActiveVoicePlayback();
+    if (isSessionOver(state) || isCalled || isDeleted(activeVoice.audio.src, former, state)) pauseActiveVoicePlayback();
   });
 }
 

@@ -1,5 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
-import { isReturning } from "../../core/model/state/account/online";
+import { isSessionOver } from "../../core/model/state/account/online";
 import type { RecorderServices } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
 import { createVoiceRecorderFeature } from "./voice-recorder";
@@ -12,11 +12,6 @@ export interface RecordersOptions extends RecorderServices {
 /** A call that only rings costs no recording; one that the user placed or answered takes the devices. */
 function isInCall({ modal }: AppState): boolean {
   return modal?.kind === "call" && (!modal.incoming || modal.phase === "active");
-}
-
-/** The sign-in page covers the recorders, so nobody could see or turn off what they record. */
-function isSessionOver(state: AppState): boolean {
-  return !state.authed && !isReturning(state);
 }
 
 export function installRecorders(options: RecordersOptions): void {

@@ -6,6 +6,11 @@ export function isReturning({ authed, selfId, authMode }: AppState): boolean {
   return !authed && selfId !== null && authMode === "auto";
 }
 
+/** The sign-in page then covers the app, so nobody could see or turn off what still records or plays. */
+export function isSessionOver(state: AppState): boolean {
+  return !state.authed && !isReturning(state);
+}
+
 /**
  * Whether the user may ask the server for something. Unless there is an outage, a returning user's session is resumed in
  * moments, and what they ask for waits until then.
