@@ -74,9 +74,10 @@ function hasLineOf({ conversations }: AppState, transfer: FileTransfer | undefin
   return transfer !== undefined && Object.values(conversations).some((lines) => lines.some(showsFile));
 }
 
-/** Whether this change has deleted the message that plays. A chat that is left only drops its older lines. */
+/** Whether this change has taken the message that plays. Opening a chat only drops older lines of the others. */
 function isDeleted(url: string, before: AppState, after: AppState): boolean {
-  if (before.conversations === after.conversations || before.selected !== after.selected) return false;
+  const opensChat = after.selected !== null && after.selected !== before.selected;
+  if (before.conversations === after.conversations || opensChat) return false;
   const transfer = before.fileTransfers.find((candidate) => candidate.url === url);
   return hasLineOf(before, transfer) && !hasLineOf(after, transfer);
 }

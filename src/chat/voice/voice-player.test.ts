@@ -63,7 +63,8 @@ test.each<[string, Partial<AppState>, string]>([
   ["the user logs out", { authed: false, selfId: null, authMode: "login" }, "paused"],
   ["another device ends the session", { authed: false, authMode: "login" }, "paused"],
   ["the connection is lost", OUTAGE, "playing"],
-  ["a chat that is left drops its older lines", { selected: null, conversations: {} }, "playing"],
+  ["its room is lost", { selected: null, conversations: {} }, "paused"],
+  ["another chat is opened and older lines go", { selected: { kind: "dm", id: "9" }, conversations: {} }, "playing"],
 ])("when %s, a voice note goes on or ends", (_, change, expected) => {
   const attachment = { kind: "file", fileId: "f1", name: "voice_1.ogg", size: 1 } as const;
   const store = signedInStore({
