@@ -492,3 +492,19 @@ test("a tab that has joined just before a message was called off does not hide t
   await run(10_000);
   expect(ownLines(leader)).toEqual(["at 6: 1", "at 8: 3"]);
 });
+
+test("a message that is answered while its tab reloads does not wait there again", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  server.faults.clockAheadSeconds = 3600;
+  const [, follower] = [await openTab(), await openTab()];
+  follower.say("hi");
+  await settle();
+  follower.close();
+  // The tabs of a browser have a session storage each, and these share one.
+  const ownStorage = { ...sessionStorage };
+  await run(1000);
+  Object.assign(sessionStorage, ownStorage);
+  const reloaded = await openTab();
+  await run(10_000);
+  expect(ownLines(reloaded)).toEqual(["hi: 1"]);
+});

@@ -251,22 +251,6 @@ test("a message whose entry another tab overwrites in the same moment is stored 
   expect(server.texts()).toEqual(["later"]);
 });
 
-test.each([
-  ["was lost", 0],
-  ["has arrived", 1],
-])("a message that %s goes once when another tab overwrites its entry just before a reload", async (_, count) => {
-  const { server, openTab, run, settle } = simulateBrowser();
-  const first = await openTab();
-  first.say("hi");
-  await settle();
-  server.serve(count);
-  first.close();
-  saveOutboxForUser(SELF_ID, {});
-  await openTab();
-  await run(10_000);
-  expect(server.texts()).toEqual(["hi"]);
-});
-
 test("a message on a slow network is not given up because a late write of another tab lacks it", async () => {
   const { server, openTab, run } = simulateBrowser();
   const [, follower] = [await openTab(), await openTab()];

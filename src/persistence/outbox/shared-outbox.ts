@@ -10,7 +10,7 @@ import { applyOutboxLocal } from "../stores/delivery-state";
 import { mergeEdits } from "../stores/merge-edits";
 import type { Delivery } from "./delivery";
 import { settleLateEntries } from "./match-rows";
-import { asWritten, stageOf, withoutSocket } from "./message-stage";
+import { stageOf, withoutSocket } from "./message-stage";
 import {
   findEntry,
   findLine,
@@ -58,13 +58,10 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   function load(userId: string): OutboxMap {
     lastSeen = loadOutboxForUser(userId) ?? {};
     isRefused = false;
-    const stored = byLocalId(lastSeen);
-    // Another tab may have sent what only this tab's storage holds: the one that this tab was duplicated from, or the
-    // leader. So such a message counts as tried, and is looked for in the history before it is sent.
-    const spare = listOutbox(loadSpareOutbox(userId))
-      .filter(({ localId }) => !delivery.isAnswered(localId))
-      .map((item) => (item.attempts || stored.has(item.localId) ? item : asWritten(item, Date.now(), undefined)));
-    return groupByChat(uniqueBy([...spare, ...stored.values()], ({ localId }) => localId).map(withLiveStatus));
+    // A duplicated tab starts with a copy of the original's session storage, spare outbox included. The original may
+    // have sent those messages since.
+    const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !delivery.isAnswered(localId));
+    return groupByChat(uniqueBy([...spare, ...listOutbox(lastSeen)], ({ localId }) => localId).map(withLiveStatus));
   }
 
   /** Whether an entry can be missing only because another tab wrote before it had seen it. */
@@ -114,15 +111,12 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     return listOutbox(store.get().outbox).filter(({ localId }) => !seen.has(localId));
   }
 
-  /**
-   * The entries of this tab that the stored outbox lacks, or holds without their latest attempt, or may still lose to
-   * another tab's write. If this page ends before it can store them again, the next one finds them in the tab's storage.
-   */
+  /** The entries of this tab that the stored outbox lacks, or holds without their latest attempt. */
   function listUnsaved(): OutboxItem[] {
     const seen = byLocalId(lastSeen);
-    return listOutbox(store.get().outbox).filter((item) => {
-      const stored = seen.get(item.localId);
-      return !stored || (item.attempts ?? 0) > (stored.attempts ?? 0) || mayBeOverwritten(item);
+    return listOutbox(store.get().outbox).filter(({ localId, attempts = 0 }) => {
+      const stored = seen.get(localId);
+      return !stored || attempts > (stored.attempts ?? 0);
     });
   }
 
