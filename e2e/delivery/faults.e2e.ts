@@ -3,6 +3,7 @@ import { createConversation } from "../support/fault-run/conversation";
 import { createFaults } from "../support/fault-run/faults";
 import { type Seat, takeSeat } from "../support/fault-run/seat";
 import { test } from "../support/fixture";
+import { CLOCKS } from "../support/liberties";
 import { openTab } from "../support/sign-in";
 
 const SEED = process.env.FAULT_SEED ?? "1";
@@ -20,6 +21,8 @@ test(`two users end with the same conversation after ${FAULTS} faults (seed ${SE
   openAs,
 }) => {
   test.setTimeout((FAULTS + 3) * TIME_PER_FAULT_MS);
+  const dice = createDice(SEED);
+  gateway.takeLiberties([dice.one(CLOCKS)]);
   const first = await openAs(anna);
   const twins: [Seat, Seat] = [
     { user: anna, peer: boris, page: first },
@@ -29,7 +32,6 @@ test(`two users end with the same conversation after ${FAULTS} faults (seed ${SE
   const seats = [...twins, single];
   await Promise.all(seats.map(takeSeat));
 
-  const dice = createDice(SEED);
   const conversation = createConversation(gateway, seats);
   const { quick, slow } = createFaults({ gateway, dice, conversation, twins, single });
   // Every kind comes up once before any comes up again. The short run ends before the one that takes a minute.
