@@ -55,6 +55,8 @@ for (let round = 1; round <= ROUNDS; round += 1) {
     }
 
     for (const [name, act] of dice.shuffled(deeds)) await test.step(name, act);
+    const texts = [...gateway.db.messages.values()].flatMap(({ text }) => text || []);
+    expect(texts, "no text has been sent twice").toEqual([...new Set(texts)]);
     await test.step("the chats are whole", () => expectWhole(false));
     await reloadAs(page, anna);
     await test.step("the chats are whole after a reload", () => expectWhole(true));

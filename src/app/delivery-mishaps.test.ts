@@ -220,13 +220,17 @@ describe.each([
   ["an hour fast", -3600],
   ["an hour slow", 3600],
 ])("on a device whose clock is %s", (_, clockAheadSeconds) => {
-  async function openChat() {
+  async function openUnknownChat() {
     const browser = simulateBrowser();
     browser.server.faults.clockAheadSeconds = clockAheadSeconds;
-    const tab = await browser.openTab();
-    void tab.history.catchUp(PEER_KEY);
-    await browser.run(1000);
-    return { ...browser, tab };
+    return { ...browser, tab: await browser.openTab() };
+  }
+
+  async function openChat() {
+    const chat = await openUnknownChat();
+    void chat.tab.history.catchUp(PEER_KEY);
+    await chat.run(1000);
+    return chat;
   }
 
   test.each(["drop", "crash"])("a message whose answer was lost is not repeated after a %s", async (end) => {
@@ -239,6 +243,18 @@ describe.each([
     await openTab();
     await run(10_000);
     expect(server.texts()).toEqual(["hi"]);
+  });
+
+  test("a message written before the chat has loaded is not repeated if the chat has a read mark", async () => {
+    const { server, tab, run, settle } = await openUnknownChat();
+    server.add("earlier");
+    tab.store.set({ lastRead: { [PEER_KEY]: { id: 1 } } });
+    tab.say("hi");
+    await settle();
+    server.serve();
+    server.drop();
+    await run(10_000);
+    expect(server.texts()).toEqual(["earlier", "hi"]);
   });
 
   /** With a live message, which shows the server's clock. */
@@ -269,8 +285,11 @@ describe.each([
     expect(server.texts()).toEqual(["live", "hi", "hi"]);
   });
 
-  test("a message that is accepted without an id shows once", async () => {
-    const { server, tab, run } = await openChat();
+  test.each([
+    ["a chat", openChat],
+    ["a chat that has not loaded yet", openUnknownChat],
+  ])("a message that is accepted without an id shows once in %s", async (_, open) => {
+    const { server, tab, run } = await open();
     Object.assign(server.faults, { peerOnline: false, hidesQueuedIds: true });
     tab.say("hi");
     await run(10_000);

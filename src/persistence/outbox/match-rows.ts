@@ -57,8 +57,8 @@ function fitsTime({ attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMes
 function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
   const { text, attempts, afterId } = entry;
   if (!attempts || (row.id ?? 0) <= (afterId ?? 0) || !isSameText(text, row.text)) return false;
-  const needsNoTime = state.serverAheadSeconds === null || stageOf(entry) === "accepted";
-  return (afterId !== undefined && needsNoTime) || fitsTime(entry, row, state);
+  const isIdEnough = state.serverAheadSeconds === null && afterId !== undefined;
+  return isIdEnough || stageOf(entry) === "accepted" || fitsTime(entry, row, state);
 }
 
 /**

@@ -40,8 +40,9 @@ export function findLine(state: AppState, { chatKey, localId }: SendTag): ChatMe
 }
 
 /** The newest server id of the chat, as far as this tab knows; undefined when it knows nothing of the chat. */
-export function newestIdIn({ conversations, historyLoaded }: AppState, chatKey: string): number | undefined {
-  return maxMessageId(conversations[chatKey] ?? []) ?? (historyLoaded[chatKey] ? 0 : undefined);
+export function newestIdIn({ conversations, historyLoaded, lastRead }: AppState, chatKey: string): number | undefined {
+  const newestId = Math.max(maxMessageId(conversations[chatKey] ?? []) ?? 0, lastRead[chatKey]?.id ?? 0);
+  return newestId || historyLoaded[chatKey] ? newestId : undefined;
 }
 
 /**
