@@ -42,7 +42,6 @@ import type { RoomMembersSubmitFeature } from "../features/rooms/submits/room-me
 import type { FileSendModalFeature } from "../files/attach/file-send-modal";
 import type { FileViewerActions } from "../files/viewer/viewer-actions";
 import type { FileViewerFeature } from "../files/viewer/viewer-controller";
-import type { AvatarFeature } from "../persistence/avatars/avatar-feature";
 import type { HistoryFeature } from "../persistence/history/engine/history-feature";
 import type { UserLocalStateHydrationFeature } from "../persistence/local-state/hydration";
 import type { Savers } from "../persistence/local-state/savers";
@@ -54,6 +53,7 @@ import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
 import type { DebugHud } from "../shell/diagnostics/debug-hud";
+import type { AvatarLoader } from "./start/avatar-loader";
 import type { CallsLoader } from "./start/calls-loader";
 import type { ChatRendererLoader } from "./start/chat/chat-renderer-loader";
 import type { EmojiPopoverLoader } from "./start/chat/emoji-popover-loader";
@@ -97,7 +97,7 @@ export interface Features extends FileFeatures {
   delivery: Delivery;
   savers: Savers;
   userLocalStateHydrationFeature: UserLocalStateHydrationFeature;
-  avatarFeature: AvatarFeature;
+  avatarFeature: AvatarLoader;
 
   // Files, beside the transfers and previews of FileFeatures
   fileViewer: FileViewerFeature;

@@ -1,6 +1,6 @@
-import { createAvatarFeature } from "../../persistence/avatars/avatar-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
 import type { AppContext } from "../app-context";
+import { createAvatarLoader } from "./avatar-loader";
 
 /** What the device keeps for the user: drafts, lists and avatars, and the messages that wait to be sent. */
 export function wireLocalState({ store, send, reportIncident, features }: AppContext) {
@@ -13,6 +13,6 @@ export function wireLocalState({ store, send, reportIncident, features }: AppCon
     setComposerText: features.composerInputStateFeature.setComposerText,
   });
   window.addEventListener("storage", ({ key }) => onStorageChange(key));
-  const avatarFeature = createAvatarFeature({ store, send });
+  const avatarFeature = createAvatarLoader({ store, send });
   return { delivery, savers, outboxFeature, userLocalStateHydrationFeature: hydration, avatarFeature };
 }

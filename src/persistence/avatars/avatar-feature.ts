@@ -127,5 +127,3 @@ export function createAvatarFeature({ store, send }: AvatarOptions) {
 
   return { bumpAvatars, pickAvatarFor, removeAvatar, setProfileAvatar, clearProfileAvatar };
 }
-
-export type AvatarFeature = ReturnType<typeof createAvatarFeature>;
