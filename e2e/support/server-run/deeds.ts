@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { expect, type Page } from "@playwright/test";
 import type { Room, User } from "../../../dev/gateway/data/records";
 import type { MessageOptions } from "../../../dev/gateway/demo/seeder";
-import { openChat, openChatToWrite, say } from "../chat";
+import { openChatToWrite, say } from "../chat";
 import { setTabHidden } from "../device/visibility";
 import type { Dice } from "../dice";
 import { RECOVERY_MS } from "../fault-run/seat";
@@ -81,7 +81,8 @@ export async function createDeeds({ gateway, dice, page, user, friend, acquainta
     },
 
     async "loses the connection before an answer"() {
-      await openChat(page, dice.one<User | Room>([friend, group]));
+      await openChatToWrite(page, dice.one<User | Room>([friend, group]));
+      await expect(page.locator(".chat-lines > [data-msg-idx]").last()).toBeAttached();
       const text = nextMark();
       gateway.jam(user, "replies");
       await say(page, text);
