@@ -28,9 +28,13 @@ async function expectPlaceKept(page: Page, disturb: () => Promise<unknown>): Pro
 
 /** Waits at the very top for an older page, and answers how far it moves the first message on the screen. */
 async function shiftByOlderPage(page: Page, gateway: TestGateway): Promise<number> {
+  const olderPagesAsked = () => gateway.received("history").filter((request) => request.before_id).length;
+  const askedBefore = olderPagesAsked();
   const release = gateway.holdReplies("history_result");
   const firstText = page.locator('.msg[data-msg-idx="0"] .msg-text');
   await scrollChatTo(page, 0);
+  // Two pages in quick succession: the second is asked for only after a moment.
+  await expect.poll(olderPagesAsked).toBeGreaterThan(askedBefore);
   await expect(page.locator(".chat-history-slot")).toHaveCount(4);
   await scrollChatTo(page, 0);
   const { text, top } = await firstText.evaluate((element) => ({
