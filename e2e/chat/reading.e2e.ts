@@ -116,6 +116,7 @@ for (const kind of ["group", "contact"] as const) {
     }
     await expect(rowBadge(page, chat.id)).toHaveCount(0);
     await expect.poll(lastReadId).toBe(fileId);
+    await expect(page.locator(".chat-jump")).toBeHidden();
 
     await line(page, "Сообщение 30").last().click({ button: "right" });
     await expect(page.getByRole("menu")).toBeVisible();
