@@ -27,7 +27,9 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   workers: "50%",
-  // A browser's page can hang on a busy machine. The list names a test that needed its second try as flaky.
+  // Chromium 156, when it draws in software, now and then never finishes a frame, and the page stops answering. So does a
+  // plain page that only scrolls by script, about once in 10,000 frames. The list names a test that needed its second try
+  // as flaky.
   retries: 1,
   timeout: 60_000,
   expect: { timeout: 10_000 },

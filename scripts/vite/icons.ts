@@ -31,5 +31,13 @@ export function inlineIcons(): Plugin {
       );
     },
   };
-  return { name: "inline-icons", config: () => ({ css: { postcss: { plugins: [postcssPlugin] } } }) };
+  return {
+    name: "inline-icons",
+    config: () => ({ css: { postcss: { plugins: [postcssPlugin] } } }),
+    // The icons' licence asks that its notice goes with every copy.
+    generateBundle() {
+      const source = readFileSync(require.resolve("lucide-static/LICENSE"), "utf8");
+      this.emitFile({ type: "asset", fileName: "lucide-license.txt", source });
+    },
+  };
 }

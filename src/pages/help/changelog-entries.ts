@@ -1,5 +1,4 @@
 import type { ChangelogKind } from "../../chat/text/board-markup";
-import { CLIENT_VERSION } from "../../core/platform/updates/build-id";
 
 /** One release. It has at least one list, and each text is one plain line. */
 export interface ChangelogEntry extends Partial<Record<ChangelogKind, readonly string[]>> {
@@ -10,7 +9,7 @@ export interface ChangelogEntry extends Partial<Record<ChangelogKind, readonly s
 /** Newest first. */
 export const CHANGELOG_ENTRIES: readonly ChangelogEntry[] = [
   {
-    version: CLIENT_VERSION,
+    version: "0.1.799",
     date: "2026-05-13",
     added: [
       "Личные чаты, группы и каналы: ответы, пересылка, реакции, закреплённые и отложенные сообщения.",
