@@ -200,3 +200,30 @@ test("a second account sees nothing of the first, and sends nothing in its name"
   expect(stored.match(traces)).toBeNull();
   expect([gateway.received("send", vera), gateway.received("prefs_set", vera)]).toEqual([[], []]);
 });
+
+test("a chat that one account has cleared keeps its messages and pins for the other one", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Код от двери");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await chooseFromMenu(page.locator(".chat-lines").getByText("Код от двери"), "msg_pin_toggle");
+  await expect(page.locator(".chat-pinned-preview")).toHaveText("Код от двери");
+  await logOut(page);
+  await farewell(page).getByRole("button", { name: "Другой аккаунт" }).click();
+
+  await signIn(page, boris);
+  await chooseFromMenu(chatRow(page, anna.id), "chat_clear");
+  await page.getByRole("button", { name: "Очистить" }).click();
+  await expect(statusLine(page)).toContainText("История очищена");
+  await logOut(page);
+  await farewell(page).getByRole("button", { name: "Другой аккаунт" }).click();
+
+  await signIn(page, anna);
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Код от двери"]);
+  await expect(page.locator(".chat-pinned-preview")).toHaveText("Код от двери");
+});

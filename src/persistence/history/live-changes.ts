@@ -46,5 +46,8 @@ export function createLiveChanges() {
       changes = [];
       knownWhenAsked.clear();
     },
+
+    /** What one user has cleared for themselves is still there for the next one. */
+    forgetUser: (): void => deletedIds.clear(),
   };
 }

@@ -196,6 +196,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     core.budgets.clear();
     autoRetries.clear();
     previews.forgetUser();
+    liveChanges.forgetUser();
   }
 
   return {
