@@ -123,6 +123,22 @@ test("the server's answers leave an edit of the own profile alone until they say
   });
 });
 
+test("a profile that is confirmed without its texts keeps them, and is asked for by one tab", () => {
+  const { store, receive, sent } = signedIn();
+  receive({ type: "profile", id: SELF_ID, display_name: "Анна", bio: "Дизайнер" });
+  store.set({ profileDraftDisplayName: "Аня" });
+  const before = store.get();
+  receive({ type: "profile_set_result", ok: true });
+  expect(store.get()).toEqual({ ...before, status: "Профиль сохранён" });
+  store.set({ netLeader: false });
+  receive({ type: "profile_set_result", ok: true });
+  expect(sent).toEqual([{ type: "profile_get" }]);
+
+  receive({ type: "profile", id: SELF_ID, display_name: "Аня", bio: "Дизайнер" });
+  expect(store.get()).toMatchObject({ profileDraftDisplayName: "Аня", profileDraftBio: "Дизайнер" });
+  expect(store.get().profiles[SELF_ID]).toMatchObject({ display_name: "Аня", bio: "Дизайнер" });
+});
+
 test.each([
   [{ ok: false, reason: "too_large" }, IMAGE, "Не удалось обновить аватар: too_large"],
   [{ ok: true, avatar_rev: 3 }, pngUrl({ width: 64 }), "Аватар обновлён"],

@@ -89,10 +89,13 @@ function withProfileDrafts(state: AppState, profile: UserProfile): AppState {
   return next;
 }
 
-function applySavedProfile(frame: GatewayMessage, { patch }: FrameContext): void {
+function applySavedProfile(frame: GatewayMessage, { state: { netLeader }, send, patch }: FrameContext): void {
+  // A server may confirm without repeating what it has saved.
+  const isRepeated = PROFILE_FIELDS.some((field) => frame[field] !== undefined);
+  if (!isRepeated && netLeader) send({ type: "profile_get" });
   patch((state) => {
     const next = { ...state, status: "Профиль сохранён" };
-    if (!state.selfId) return next;
+    if (!state.selfId || !isRepeated) return next;
     const profile = readEditableFields(state.selfId, frame);
     return upsertProfile(withProfileDrafts(next, profile), profile);
   });
