@@ -1,8 +1,11 @@
 import { createDebouncer } from "../../core/async/debounce";
+import { createKeyedTimers } from "../../core/async/keyed-timers";
 import { HOUR_MS } from "../../core/units";
 import { type CallContext, isOffered } from "./call-context";
 
 const MEETING_TAB_MS = 2 * HOUR_MS;
+/** The next call may have the same id, so the end of one counts only briefly. */
+const END_KNOWN_MS = 1000;
 
 /**
  * What a call asks of the connection. While the user waits for an answer or talks, a hidden tab stays connected:
@@ -14,7 +17,7 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   /** Calls that the user has left, until the server says that they are over. */
   const leftCalls = new Set<string>();
   /** The news of a call's end can overtake the frame that announces the call. */
-  let lastEndedId: string | null = null;
+  const ended = createKeyedTimers(END_KNOWN_MS);
   /** A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. */
   let meeting: { callId: string; tab: Window } | null = null;
   const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
@@ -64,16 +67,14 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   }
 
   function onCallEnded(callId: string): void {
-    lastEndedId = callId;
+    ended.start(callId);
     leftCalls.delete(callId);
     if (callId === meeting?.callId) forgetMeetingTab();
   }
 
   store.subscribe(update);
 
-  const hasEnded = (callId: string): boolean => callId === lastEndedId;
-
-  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded, hasEnded };
+  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded, hasEnded: ended.has };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

@@ -245,6 +245,26 @@ test("a call that ended before it was announced does not ring, neither at its ca
   expect(calls.phase()).toBe("ringing");
 });
 
+test("a call rings although its id is that of the last one, whether that was placed, accepted or missed", async () => {
+  const calls = setUp();
+  const end = () => {
+    calls.report("ended");
+    expect(calls.phase()).toBeNull();
+    vi.advanceTimersByTime(1000);
+  };
+  for (const _ of [1, 2]) {
+    (await calls.place())();
+    expect(calls.phase()).toBe("ringing");
+    end();
+  }
+  for (const isAccepted of [true, false, false]) {
+    calls.invite();
+    expect(calls.phase()).toBe("ringing");
+    if (isAccepted) await calls.acceptCall("c1");
+    end();
+  }
+});
+
 test("a call that was left just before the connection broke is left again after it", async () => {
   const calls = setUp();
   for (const call_id of ["c1", "c2"]) {

@@ -16,7 +16,7 @@ export function createCallsFeature(options: CallsOptions) {
   const { store, showToast, tabNotifier, signal } = context;
   const line = createCallLine(context);
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context, line);
-  const { handleInvite, acceptCall, declineCall, wasAcceptedHere } = createIncomingCalls(context, line);
+  const { handleInvite, acceptCall, declineCall, wasAcceptedHere, forgetAccepted } = createIncomingCalls(context, line);
   protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {
@@ -27,6 +27,7 @@ export function createCallsFeature(options: CallsOptions) {
     if (call) followState(call, state);
     if (state !== "ended") return;
     line.onCallEnded(callId);
+    forgetAccepted(callId);
     if (tabNotifier.shouldShowToast(`call_end:${callId}`)) announceEnd(frame);
   }
 

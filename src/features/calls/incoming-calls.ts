@@ -32,6 +32,10 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
   /** Only the tab that answered may switch the microphone on. */
   const wasAcceptedHere = (callId: string): boolean => accepted?.callId === callId && accepted.here;
 
+  function forgetAccepted(callId: string): void {
+    if (accepted?.callId === callId) accepted = null;
+  }
+
   function handleInvite(frame: GatewayMessage): void {
     const details = readCallDetails(frame);
     const { callId, roomName, mode, room } = details;
@@ -126,5 +130,5 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     showToast(CALL_DECLINED, { kind: "info", timeoutMs: 5000 });
   }
 
-  return { handleInvite, acceptCall, declineCall, wasAcceptedHere };
+  return { handleInvite, acceptCall, declineCall, wasAcceptedHere, forgetAccepted };
 }
