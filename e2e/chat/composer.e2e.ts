@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChatToWrite } from "../support/chat";
+import { afterPaint, composer, distanceFromBottom, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
 import { line, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
@@ -80,6 +80,40 @@ test("a sent text leaves no draft, and the same text can be sent again", async (
   await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["раз\nдва", "раз\nдва"]);
   await expect(composer(page)).toHaveValue("");
   await expect(page.locator(".input-wrap")).not.toHaveClass(/composer-has-text/);
+});
+
+test("the newest messages stay above a draft that a phone's keyboard writes, and what arrives is read", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 40);
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  const keyboard = await page.context().newCDPSession(page);
+  const areIconsBelow = () =>
+    composer(page).evaluate((field) => {
+      const icons = field.parentElement?.querySelector(".composer-actions")?.getBoundingClientRect();
+      return icons && icons.top >= field.getBoundingClientRect().bottom;
+    });
+  for (const word of "Сегодня задержусь на работе, ужинайте без меня".split(" ")) {
+    // With every letter, such a keyboard replaces the whole word.
+    for (let end = 1; end <= word.length; end++) {
+      const composed = { text: word.slice(0, end), selectionStart: end, selectionEnd: end };
+      await keyboard.send("Input.imeSetComposition", composed);
+      await afterPaint(page);
+    }
+    await keyboard.send("Input.insertText", { text: `${word} ` });
+  }
+  expect(await areIconsBelow()).toBe(true);
+  expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
+
+  const { id } = seed.message(boris, anna, "Хорошо", { live: true });
+  await expect.poll(() => gateway.received("message_read").at(-1)?.up_to_id).toBe(id);
+  await composer(page).fill("Сегодня");
+  await expect.poll(areIconsBelow).toBe(false);
+  expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
 });
 
 test("an edit that is refused while its user schedules a message takes no part in that", async ({
