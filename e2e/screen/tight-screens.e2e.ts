@@ -1,4 +1,5 @@
 import { expect, type Page } from "@playwright/test";
+import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
@@ -7,6 +8,15 @@ import { menu, openMenuOn } from "../support/menus";
 import { openInViewer } from "../support/viewer";
 
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
+
+/** The keyboard lies over the page, which keeps its size. */
+async function openKeyboard(page: Page, heightAbove: number): Promise<void> {
+  await page.evaluate((height) => {
+    Object.defineProperty(VisualViewport.prototype, "height", { get: () => height });
+    visualViewport?.dispatchEvent(new Event("resize"));
+  }, heightAbove);
+  await expect(page.locator("html")).toHaveClass(/kbd-open/);
+}
 
 test("at twice the size the messages keep their room between a pinned bar and a long draft", async ({
   anna,
@@ -106,11 +116,22 @@ test("the emoji picker's search field stays on a small screen above the keyboard
   await page.getByRole("button", { name: "Открыть эмодзи" }).tap();
   const search = page.getByRole("dialog", { name: "Эмодзи" }).getByRole("searchbox");
   await search.tap();
-  // The keyboard lies over the page, which keeps its size.
-  await page.evaluate(() => {
-    Object.defineProperty(VisualViewport.prototype, "height", { get: () => 340 });
-    visualViewport?.dispatchEvent(new Event("resize"));
-  });
-  await expect(page.locator("html")).toHaveClass(/kbd-open/);
+  await openKeyboard(page, 340);
   await expect(search).toBeInViewport({ ratio: 1 });
+});
+
+test("a photo can be sent above the keyboard", async ({ anna, boris, openAs }) => {
+  const page = await openAs(anna, { phone: true });
+  await openChatToWrite(page, boris);
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).tap();
+  await (await chooser).setFiles({
+    name: "Озеро.jpg",
+    mimeType: "image/jpeg",
+    buffer: await drawLandscape(1, 640, 480),
+  });
+  await expect(page.getByLabel("Описание")).toBeFocused();
+  await openKeyboard(page, 500);
+  const send = await page.getByRole("button", { name: "Отправить", exact: true }).boundingBox();
+  expect((send?.y ?? 0) + (send?.height ?? 0)).toBeLessThanOrEqual(500);
 });
