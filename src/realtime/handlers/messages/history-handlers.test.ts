@@ -5,8 +5,9 @@ import { getHistorySync } from "../../../persistence/history/history-sync";
 import { createLiveChanges } from "../../../persistence/history/live-changes";
 import { readCachedHistoryTail } from "../../../persistence/message-cache/history-cache";
 import { loadLastReadForUser } from "../../../persistence/stores/last-read";
+import { fileTransfer } from "../../../testing/file-transfers";
 import { wireRow } from "../../../testing/history-rig";
-import { outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 
 /** A chat whose newest page held the messages 10 and 11. */
@@ -115,6 +116,27 @@ test("the row of a file that has arrived is not given to a failed file of the sa
     [null, "error"],
     [1, "sent"],
   ]);
+});
+
+test.each([
+  ["uploading", [1, 2, 3]],
+  ["uploaded", [1, 3]],
+  ["error", [1, 3]],
+] as const)("a file that the whole chat lacks, and whose transfer is %s", (status, expectedIds) => {
+  const attachment = { kind: "file", fileId: "f1", name: "report.pdf", size: 10 } as const;
+  const { store, receive } = signedIn({
+    conversations: { [PEER_KEY]: [incoming(1), outgoing(2, { attachment })] },
+    fileTransfers: [fileTransfer({ direction: "out", status })],
+  });
+  receive({
+    type: "history_result",
+    peer: PEER_ID,
+    before_id: 0,
+    has_more: false,
+    rows: [1, 3].map((id) => wireRow(id)),
+  });
+  expect(store.get().conversations[PEER_KEY]?.map(({ id }) => id)).toEqual(expectedIds);
+  expect(store.get().fileTransfers).toHaveLength(expectedIds.length - 2);
 });
 
 test("a page undoes no edit or deletion that came after its request, and a later page tells the text again", async () => {

@@ -11,6 +11,7 @@ import { provenUpTo } from "../../../persistence/history/whole-chat";
 import { writeHistoryCachePages } from "../../../persistence/message-cache/history-cache";
 import { settleRows } from "../../../persistence/outbox/match-rows";
 import { raisedMark, saveLastReadForUser } from "../../../persistence/stores/last-read";
+import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 import { removeDeletedMessages } from "./deleted-messages";
 import { normalizeReactions, readWireMessage } from "./wire-message";
@@ -47,7 +48,7 @@ function readPage(frame: UnknownRecord, { state, history }: FrameContext) {
   history.noteDeletions(deletedIds);
   const lines = history.withLiveChanges(answer, readRows(answer, state.selfId));
   const provenId = provenUpTo(held, answer, history.heldUpTo(key));
-  const goneIds = [...deletedIds, ...missingIds(held, lines, provenId)];
+  const goneIds = [...deletedIds, ...missingIds(state, held, lines, provenId)];
   return { key, answer, lines, goneIds, origin: { ...answer, provenUpTo: provenId } };
 }
 
@@ -62,9 +63,13 @@ function withPage(state: AppState, { key, answer, lines }: Page): AppState {
   return withRows(settleRows(state, key, lines), answer, lines);
 }
 
-function missingIds(held: ChatMessage[], rows: ChatMessage[], provenId: number | null): number[] {
+/** A file that is still being uploaded is not missing: the server may list it only once it has the whole of it. */
+function missingIds({ fileTransfers }: AppState, held: ChatMessage[], rows: ChatMessage[], provenId: number | null) {
   const known = new Set(rows.map(({ id }) => id));
-  return held.flatMap(({ id }) => (id && id <= (provenId ?? 0) && !known.has(id) ? id : []));
+  const uploads = fileTransfers.filter(({ status }) => status === "uploading");
+  const isUploading = (line: ChatMessage) => uploads.some((transfer) => isLineOfUpload(line, transfer));
+  const missing = held.filter((line) => !known.has(line.id) && !isUploading(line));
+  return missing.flatMap(({ id }) => (id && id <= (provenId ?? 0) ? id : []));
 }
 
 function readRows({ rows, room }: HistoryResult, selfId: string | null): ChatMessage[] {
