@@ -170,7 +170,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     if (frame.type !== "file_preview_ready") {
       return uploads.handleMessage(frame) || offers.handleMessage(frame) || fileDownloads.handleMessage(frame);
     }
-    fileGet.enqueue(asText(frame.file_id), { priority: "prefetch", silent: true });
+    fileGet.enqueue(asText(frame.file_id), { priority: "prefetch", silent: true, isReady: true });
     return true;
   }
 

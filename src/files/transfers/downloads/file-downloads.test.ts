@@ -270,6 +270,26 @@ describe("the gateway's refusals", () => {
     expect(saved.map(({ name }) => name)).toEqual([REPORT.name]);
   });
 
+  test("a preview is asked for at once when the server says that it is ready, but not each time it says so", async () => {
+    const { files, receive, requested } = fileRuntime(CHAT);
+    const askForPreview = () => files.fileGet.enqueue("f1", { priority: "prefetch", silent: true });
+    const refuse = () => receive("file_error", { reason: "not_found" });
+    askForPreview();
+    refuse();
+    askForPreview();
+    expect(requested()).toHaveLength(1);
+    receive("file_preview_ready");
+    expect(requested()).toHaveLength(2);
+
+    for (let repeats = 0; repeats < 20; repeats++) {
+      const before = requested().length;
+      refuse();
+      receive("file_preview_ready");
+      if (requested().length === before) break;
+    }
+    expect(requested().length).toBeLessThan(6);
+  });
+
   test("an error of an unasked preview leaves a delivered own file alone, as does one of a download", async () => {
     const own = fileTransfer({ direction: "out", status: "uploaded", progress: 100 });
     const { files, store, receive, record } = fileRuntime({ fileTransfers: [own] });

@@ -20,6 +20,8 @@ export interface EnqueueOptions {
   silent?: boolean;
   /** The bytes at hand proved unusable, so having them is no reason to skip the request. */
   recover?: boolean;
+  /** The server has just said that it has the file. */
+  isReady?: boolean;
 }
 
 interface FileGetQueueOptions {
@@ -73,7 +75,8 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
   const waiters = createUrlWaiters({ send, resolveFileMeta, trace });
   const retries = createNotFoundRetries({ policy: retryPolicyFor("file_not_found", deviceCaps), trace });
 
-  function enqueue(fileId: string, { priority = "high", silent = false, recover = false }: EnqueueOptions = {}): void {
+  function enqueue(fileId: string, asked: EnqueueOptions = {}): void {
+    const { priority = "high", silent = false, recover = false, isReady = false } = asked;
     if (!fileId) return;
     const refusal = fileGetEnqueueGate(store.get(), deviceCaps, { priority, silent });
     if (refusal) {
@@ -82,17 +85,18 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     }
     if (silent || wishes.isAsked(fileId)) wishes.want(fileId);
     else wishes.want(fileId, { fetch: true });
-    const reason = busyReason(fileId, priority, silent, recover);
+    const canWait = silent && !(isReady && retries.believe(fileId));
+    const reason = busyReason(fileId, priority, canWait, recover);
     if (reason) trace("file.get.enqueue.skip", { fileId, priority, silent, reason });
     else request(fileId, priority);
   }
 
-  function busyReason(fileId: string, priority: FilePriority, silent: boolean, recover: boolean) {
+  function busyReason(fileId: string, priority: FilePriority, canWait: boolean, recover: boolean) {
     if (options.serveWish(fileId, recover)) return "download_active";
     if (flights.has(fileId)) return "already_inflight";
     // The server did not have the file, and a timer will ask again. A preview can wait for that, but a user's click
     // asks at once.
-    if (silent && retries.has(fileId)) return "not_found_retry";
+    if (canWait && retries.has(fileId)) return "not_found_retry";
     const queued = waiting.get(fileId);
     return queued === "high" || queued === priority ? "already_queued" : null;
   }
