@@ -15,6 +15,7 @@ import { createFileUploadsFeature } from "./file-uploads";
 
 const PIECE = 256 * KIB;
 const OVER_HTTP = { upload_url: "https://h/up", upload_auth_token: "secret" };
+const NOT_FOUND = { reason: "not_found" };
 const ROOM = { id: "r", name: null, owner_id: PEER_ID, handle: null, description: null, rules: null };
 
 const contentOf = (size: number) => Uint8Array.from({ length: size }, (_, index) => index % 251);
@@ -32,15 +33,18 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
   let lastId = 0;
   /** How the server answers each question about an upload, and by default that it has the file. */
   const answers: (object | null)[] = [];
+  /** The files that it has, but still works on. */
+  const unfinished = new Set<string>();
   const uploads = createFileUploadsFeature({
     ...createFileTransferStateFeature({ store, scheduleSaveFileTransfers() {} }),
     store,
     deviceCaps: detectDeviceCaps(),
     send(frame) {
-      const reply = answers[0] === undefined ? { type: "file_url" } : answers[0];
-      if (frame.type === "file_get") answers.shift();
-      if (frame.type === "file_get" && reply)
-        queueMicrotask(() => uploads.handleMessage({ type: "file_error", file_id: "f", ...reply }));
+      if (frame.type === "file_get") {
+        const { file_id } = frame;
+        const [reply = { type: "file_url" }] = unfinished.has(file_id) ? [NOT_FOUND] : answers.splice(0, 1);
+        if (reply) queueMicrotask(() => uploads.handleMessage({ type: "file_error", file_id, ...reply }));
+      }
       return sent.push(frame) > 0;
     },
     getBufferedAmount: () => socket.bufferedAmount,
@@ -61,6 +65,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
     store,
     sent,
     answers,
+    unfinished,
     socket,
     catchUp,
     uploads,
@@ -330,6 +335,30 @@ describe("over HTTP", () => {
     expect([transfer()?.status, types()]).toEqual(["error", ["offer", "offer"]]);
   });
 
+  test("a server that works on its files one by one holds up no upload, and may refuse a file late", async () => {
+    tusServer();
+    const { store, uploads, unfinished, answer, types } = setUp();
+    const fileIds = ["f1", "f2", "f3", "f4", "f5"];
+    for (const fileId of fileIds) {
+      unfinished.add(fileId);
+      uploads.sendFile(fileOf(10), PEER);
+    }
+    for (const [index, file_id] of fileIds.entries()) {
+      answer({ ...OVER_HTTP, local_id: `ft-${index + 1}`, file_id });
+      await vi.advanceTimersByTimeAsync(100);
+    }
+    expect(types().filter((type) => type === "upload_complete")).toHaveLength(5);
+
+    uploads.handleMessage({ type: "file_error", file_id: "f1", reason: "size_mismatch" });
+    for (const fileId of fileIds) {
+      await vi.advanceTimersByTimeAsync(25_000);
+      unfinished.delete(fileId);
+    }
+    await settle();
+    const ends = store.get().fileTransfers.map(({ error, status }) => error ?? status);
+    expect(ends).toEqual(["uploaded", "uploaded", "uploaded", "uploaded", "size_mismatch"]);
+  });
+
   test("a refused upload stops, and its error stands", async () => {
     const { uploads, upload, types, store, transfer } = setUp();
     const refusal = { type: "file_error", file_id: "f", reason: "blocked", peer: PEER_ID };
@@ -356,7 +385,6 @@ describe("over HTTP", () => {
 });
 
 describe("the completion", () => {
-  const NOT_FOUND = { reason: "not_found" };
   const BUSY = { reason: "rate_limited" };
 
   test.each<[string, (object | null)[], string[], string | undefined]>([

@@ -17,7 +17,7 @@ import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
 import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
 import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
 
-interface FileUploadsOptions extends UploadTransportOptions, FileTransferStateFeature {
+interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver">, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
   isFileHttpDisabled: () => boolean;
   nextTransferId: () => string;
@@ -33,10 +33,11 @@ function hasRecord({ fileTransfers }: AppState, { localId }: FileUploadJob): boo
 /** Outgoing files, from the user's choice to the receivers' receipts. A job waits, is offered, then uploads. */
 export function createFileUploadsFeature(options: FileUploadsOptions) {
   const { store, send, updateTransferByLocalId } = options;
-  const transports = createUploadTransports(options);
+  const transports = createUploadTransports({ ...options, onHandedOver });
   /** In the order in which the user chose the files. */
   const jobs = new Set<FileUploadJob>();
   const listJobs = (...stages: FileUploadJob["stage"][]) => [...jobs].filter((job) => stages.includes(job.stage));
+  const countHandedOver = () => listJobs("uploading").filter(({ filesAhead }) => filesAhead !== undefined).length;
 
   function refuse(status: string): false {
     store.set({ status });
@@ -74,8 +75,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** Makes one offer at a time, since the server need not say which one it answers. */
   function pumpUploadQueue(): void {
-    const isFull = () =>
-      listJobs("offered").length > 0 || listJobs("uploading").length >= options.fileUploadMaxConcurrency;
+    const countMoving = () => listJobs("uploading").length - countHandedOver();
+    const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
@@ -88,6 +89,12 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
         transports.reportFailed(job);
       }
     }
+  }
+
+  /** The server may work on the file for a while. The next one need not wait for that. */
+  function onHandedOver(job: FileUploadJob): void {
+    job.filesAhead ??= countHandedOver();
+    pumpUploadQueue();
   }
 
   /**

@@ -27,6 +27,8 @@ export interface UploadCompletionOptions {
   deviceCaps: DeviceCaps;
   /** Fetches the chat's newest history. True once the answer has been applied, false when none has come in time. */
   catchUp: (chatKey: string) => Promise<boolean>;
+  /** The server has been given the whole file by HTTP. Only its answer is missing. */
+  onHandedOver: (job: AcceptedUploadJob) => void;
 }
 
 /**
@@ -34,7 +36,7 @@ export interface UploadCompletionOptions {
  * the completion. So the client asks for the file right after it, and the upload has arrived if the server replies with
  * the file's address, or begins to send it.
  */
-export function createUploadCompletion({ store, send, deviceCaps, catchUp }: UploadCompletionOptions) {
+export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHandedOver }: UploadCompletionOptions) {
   const policy = retryPolicyFor("file_not_found", deviceCaps);
   /** By file id. */
   const questions = new Map<string, (answer: Answer) => void>();
@@ -82,7 +84,11 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp }: Upl
   /** Answers whether the server has the whole file. `link` is given if the file went through the socket. */
   async function complete(job: AcceptedUploadJob, link?: SocketLink): Promise<boolean> {
     const { fileId } = job;
-    const sayComplete = () => send({ type: "file_upload_complete", file_id: fileId });
+    function sayComplete(): boolean {
+      const hasLeft = send({ type: "file_upload_complete", file_id: fileId });
+      if (hasLeft && !link) onHandedOver(job);
+      return hasLeft;
+    }
     // A server without HTTP would answer the question by sending the whole file back. So it is asked only if the
     // connection has broken.
     if (link && sayComplete() && (await hasHeld(job, link))) return true;
@@ -91,7 +97,8 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp }: Upl
     let mayBeLost = !isDue;
     let attempts = 0;
     let silences = 0;
-    while (attempts <= policy.maxRetries) {
+    // The server may take the files in turn, so each one that is ahead allows another try.
+    while (attempts <= policy.maxRetries + (job.filesAhead ?? 0)) {
       await waitForConnection(store);
       if (job.aborted) return false;
       const hasLeft: boolean = !isDue || sayComplete();

@@ -16,6 +16,8 @@ export interface FileUploadJob extends ProgressMeter {
   fileId?: string;
   /** The offset that the server is known to have reached. */
   bytesSent: number;
+  /** Known once the server has all of the file by HTTP: how many such files it was still working on. */
+  filesAhead?: number;
   /** The transports stop at their next step and leave the record alone. */
   aborted: boolean;
 }
