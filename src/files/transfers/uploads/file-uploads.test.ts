@@ -222,9 +222,22 @@ test.each<[string, (state: AppState) => AppState]>([
   store.set(remove);
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ attachment: { localId: "ft-2" } }]);
   answer({ msg_id: 9 });
-  expect(types()).toEqual(["offer", "offer"]);
-  // The history must not bring back what the server has made of the offer.
+  // What the server has made of the offer stays with nobody, and the history must not bring it back.
+  expect(types()).toEqual(["offer", "message_delete", "offer"]);
   expect(store.get().hiddenMessages).toContain(9);
+});
+
+test("a second try that is answered before the first one keeps its message, and the first one's is deleted", async () => {
+  const { store, sent, uploads, answer, transfer } = setUp();
+  uploads.sendFile(fileOf(3), PEER);
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
+  store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY] ?? []));
+  uploads.sendFile(fileOf(3), PEER);
+  answer({ local_id: "ft-2", file_id: "f2", msg_id: 10 });
+  answer({ msg_id: 9 });
+  await settle();
+  expect(sent.filter(({ type }) => type === "message_delete")).toEqual([{ type: "message_delete", id: 9 }]);
+  expect([store.get().conversations[PEER_KEY], transfer("ft-2")?.status]).toMatchObject([[{ id: 10 }], "uploaded"]);
 });
 
 describe("over the socket", () => {

@@ -155,10 +155,15 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     });
   }
 
-  /** The user has deleted the file's line before this answer named its message, which the history would bring back. */
-  function hideDeleted(frame: GatewayMessage): void {
+  /**
+   * The user has called the file off before this answer named its message. Without the file nobody can open that, so it
+   * is deleted for everybody, and hidden here in case that fails.
+   */
+  function deleteCalledOff(frame: GatewayMessage): void {
     const id = asPositiveInteger(frame.msg_id);
-    if (id) store.set((state) => withHiddenMessage(state, id));
+    if (!id) return;
+    store.set((state) => withHiddenMessage(state, id));
+    send({ type: "message_delete", id });
   }
 
   function takeOfferResult(frame: GatewayMessage): void {
@@ -166,7 +171,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (!job) return;
     jobs.delete(job);
     const fileId = asText(frame.file_id);
-    if (job.aborted) hideDeleted(frame);
+    if (job.aborted) deleteCalledOff(frame);
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
