@@ -429,14 +429,15 @@ describe("the completion", () => {
   test.each([
     [
       "is repeated once if the server does not have the file",
-      [NOT_FOUND, NOT_FOUND],
+      [null, NOT_FOUND, NOT_FOUND],
       ["get", "upload_complete", "get", "get"],
     ],
-    ["is not repeated if it has", [], ["get"]],
+    ["is not repeated if it has", [null], ["get"]],
+    ["is not repeated if it was answered before", [NOT_FOUND, null, NOT_FOUND], ["get", "get", "get"]],
   ])("lost with the connection %s", async (_, replies, frames) => {
     tusServer();
     const { answers, store, upload, types, transfer } = setUp();
-    answers.push(null, ...replies);
+    answers.push(...replies);
     setTimeout(() => store.set(OUTAGE), 5000);
     setTimeout(() => store.set(ONLINE), 60_000);
     await upload(10, OVER_HTTP);

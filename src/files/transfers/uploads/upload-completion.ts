@@ -95,6 +95,7 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHan
 
     let isDue = !link;
     let mayBeLost = !isDue;
+    let isRead = false;
     let attempts = 0;
     let silences = 0;
     // The server may take the files in turn, so each one that is ahead allows another try.
@@ -108,9 +109,11 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHan
       // HTTP has confirmed every byte, so a server that leaves the question unanswered has the file too.
       if (answer === "silence" && ++silences === MAX_SILENCES && !link) return true;
       // The server refuses a second completion of a file that it has. So the completion is repeated only if it may
-      // have been lost with a connection; otherwise the server is still busy with the file.
+      // have been lost with a connection; otherwise the server is still busy with the file. An answer from behind the
+      // completion proves that the server has read that.
+      isRead ||= !mayBeLost && (answer === "not_found" || answer === "busy");
       isDue = answer === "not_found" && mayBeLost;
-      mayBeLost = !isDue && (mayBeLost || answer === "lost");
+      mayBeLost = !isDue && !isRead && (mayBeLost || answer === "lost");
       if (answer === "busy") await sleep(policy.maxDelayMs);
       else if (!isDue && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
     }
