@@ -227,3 +227,31 @@ test("a chat that one account has cleared keeps its messages and pins for the ot
   await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Код от двери"]);
   await expect(page.locator(".chat-pinned-preview")).toHaveText("Код от двери");
 });
+
+for (const way of ["after a logout", "in a second window"]) {
+  test(`a late answer to one account does not reach another that signs in ${way}`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    const vera = seed.user("Вера");
+    seed.contacts(vera, boris);
+    seed.message(boris, anna, "Только для Анны");
+    const first = await openAs(anna);
+    const page = way === "after a logout" ? first : await openTab(first);
+    const deliver = gateway.holdReplies("history_result", anna);
+    await chatRow(first, boris.id).click();
+    await gateway.waitFor("history");
+    if (page === first) await logOut(page);
+    if (page === first) await farewell(page).getByRole("button", { name: "Другой аккаунт" }).click();
+    await signIn(page, vera);
+    await chatRow(page, boris.id).click();
+    deliver();
+
+    // By the time this message is here, so would be what the server has sent before it.
+    seed.message(boris, vera, "Письмо Вере", { live: true });
+    await expect(page.locator(".chat-lines .msg-text")).toHaveText(["Письмо Вере"]);
+  });
+}

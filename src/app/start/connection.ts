@@ -14,14 +14,14 @@ import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. */
 export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
-  const { store, send, features } = app;
+  const { store, send } = app;
   installAudioUnlock();
   const tabNotifier = getLazyTabNotifier();
   tabNotifier.install();
   return {
     tabNotifier,
     incidentReporter: createIncidentReporter({ store, send }),
-    authFeature: createAuthFeature({ store, send, announceLogout: features.gateway.announceLogout }),
+    authFeature: createAuthFeature({ store, send }),
     logoutFeature: buildLogout(app),
     gateway: buildGateway(app, earlyGateway),
   };
@@ -94,7 +94,6 @@ function buildLogout({ store, send, outbound, features }: AppContext) {
     store,
     send,
     announceLogout: features.gateway.announceLogout,
-    reconnectGateway: features.gateway.connect,
     endPushSubscription: features.pwaFeatures.endPushSubscription,
     saves: {
       // The last keystrokes may not have reached the draft yet.

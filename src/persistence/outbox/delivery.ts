@@ -211,10 +211,6 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     );
   }
 
-  /**
-   * The written messages are not forgotten at a logout. The socket stays open and still brings their answers, which
-   * would otherwise be given to the messages of the next account.
-   */
   function onLogout(): void {
     checks.stopAll();
     answersDue.stopAll();

@@ -164,20 +164,40 @@ test("what a server tells of an account before the sign-in comes after it, and n
 });
 
 test.each([
-  ["roster", "token-of-sixteen-characters", 2],
-  ["message", "token-of-sixteen-characters", 1],
-  ["roster", "unusable", 1],
-])("a socket's second session, before which a %s came, with the token '%s': %i sockets", (type, session, sockets) => {
+  ["on a server that tells the contacts early", "roster", "1", "token-of-sixteen-characters", 2],
+  ["on any other server", "welcome", "1", "token-of-sixteen-characters", 1],
+  ["to another account", "welcome", "2", "token-of-sixteen-characters", 2],
+  ["to another account, without a session", "welcome", "2", "unusable", 1],
+])("a second window signs in %s", (_, early, id, session, sockets) => {
   const page = startClient();
-  const signedIn = { type: "auth_ok", session };
   page.listener.onMessage.mockImplementation((frame) => setSessionToken(frame.session));
   onTestFinished(dropSessionToken);
   page.sockets.latest().accept();
-  for (const frame of [signedIn, { type: "roster" }]) page.sockets.latest().push(frame);
-  page.client.send({ type: "auth", id: "@anna", password: "1" });
-  for (const frame of [{ type }, signedIn]) page.sockets.latest().push(frame);
-  vi.advanceTimersByTime(3000);
+  for (const frame of [{ type: early }, { type: "auth_ok", id: "1", session }]) page.sockets.latest().push(frame);
+  page.sockets.latest().push({ type: "auth_ok", id, session });
   expect(page.sockets.all).toHaveLength(sockets);
+});
+
+test("the account after a logout has a socket of its own, and nobody has to wait for it", () => {
+  const { client, sockets, statuses, listener, msUntilRetry } = startClient();
+  for (let logouts = 0; logouts < 5; logouts++) {
+    const old = sockets.latest();
+    if (logouts === 0) old.accept();
+    statuses.length = 0;
+    client.announceLogout();
+    expect(client.send({ type: "auth", id: "@vera", password: "1" })).toBe(true);
+    old.push({ type: "auth_ok" });
+    old.drop();
+    sockets.latest().accept();
+    expect([old.readyState, sockets.latest().written.length, statuses]).toEqual([3, 1, ["connecting", "connected"]]);
+  }
+  expect([sockets.all.length, listener.onMessage.mock.calls]).toEqual([6, []]);
+
+  // Should the new socket fail, that is an outage like any other, and the first.
+  client.announceLogout();
+  vi.advanceTimersByTime(2000);
+  expect(msUntilRetry()).toBe(400);
+  expect(statuses.slice(-2)).toEqual(["disconnected: code=1006", "connecting"]);
 });
 
 describe("a socket on which nothing comes in any more", () => {

@@ -32,7 +32,9 @@ export class GatewayClient implements Gateway {
   private cancelWait: (() => void) | null = null;
   private silenceWatch: ReturnType<typeof watchForSilence> | null = null;
   private offerAnswers = createOfferAnswers();
-  private signInOrder: ReturnType<typeof createSignInOrder> | null = null;
+  private hearInOrder: ReturnType<typeof createSignInOrder> | null = null;
+  /** What has been written since `renew`, until the new socket is open. */
+  private held: OutgoingFrame[] | null = null;
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
@@ -77,7 +79,26 @@ export class GatewayClient implements Gateway {
   }
 
   announceLogout(): void {
-    // Nothing to do: no other tab shares this socket, and this client keeps no queue of unsent frames.
+    this.renew();
+  }
+
+  /**
+   * Leaves the socket for a new one, so that no late answer to this account reaches the next. What was written still goes
+   * out. Nothing has failed, so the connection counts as open at once, and what is written meanwhile follows.
+   */
+  renew(): void {
+    if (this.socket?.readyState !== WebSocket.OPEN) {
+      // The next account must not be signed in by what this one has still to say.
+      if (this.held) this.held = [];
+      this.connect();
+      return;
+    }
+    this.cancelPendingWork();
+    this.socket.close();
+    this.held = [];
+    this.listener.onStatus({ conn: "connecting" });
+    this.listener.onStatus({ conn: "connected" });
+    this.openSocket();
   }
 
   close(): void {
@@ -87,12 +108,12 @@ export class GatewayClient implements Gateway {
   }
 
   private write(frame: OutgoingFrame): boolean {
+    if (this.held) return this.held.push(frame) > 0;
     if (this.socket?.readyState !== WebSocket.OPEN) return false;
     try {
       this.socket.send(JSON.stringify(frame));
       this.silenceWatch?.onWritten(frame);
       this.offerAnswers.noteWritten(frame);
-      this.signInOrder?.onWritten(frame);
       return true;
     } catch {
       return false;
@@ -130,11 +151,14 @@ export class GatewayClient implements Gateway {
     }, STABLE_AFTER_MS);
     this.offerAnswers = createOfferAnswers();
     this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
-    this.signInOrder = createSignInOrder(
+    this.hearInOrder = createSignInOrder(
       (frame) => deliverFrame(frame, () => this.listener.onMessage(frame)),
-      () => this.giveUp(socket),
+      () => this.renew(),
     );
-    this.listener.onStatus({ conn: "connected" });
+    const { held } = this;
+    this.held = null;
+    if (held) for (const frame of held) this.write(frame);
+    else this.listener.onStatus({ conn: "connected" });
     ping();
   }
 
@@ -144,7 +168,7 @@ export class GatewayClient implements Gateway {
     this.silenceWatch?.onHeard(message.type);
     const frame = this.offerAnswers.withOffer(message);
     deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
-    this.signInOrder?.onHeard(frame);
+    this.hearInOrder?.(frame);
   }
 
   /** Counts the socket as closed at once: when the network path is dead, its close event can take minutes. */
@@ -190,6 +214,7 @@ export class GatewayClient implements Gateway {
     this.silenceWatch?.stop();
     this.cancelWait?.();
     this.cancelWait = null;
+    this.held = null;
   }
 
   private currentObstacles(): Obstacle[] {

@@ -47,7 +47,10 @@ export interface Gateway {
   send: Send;
   /** For a call, which goes on behind a hidden page. Otherwise a hidden page takes no connection. */
   keepWhileHidden(needed: boolean): void;
-  /** Tells the tabs that share the socket that the user has left, and forgets what still waits to be sent. */
+  /**
+   * Tells the tabs that share the socket that the user has left, and forgets what still waits to be sent. The next account
+   * gets a socket of its own.
+   */
   announceLogout(userId: string): void;
   /** Stops without reconnecting. */
   close(): void;

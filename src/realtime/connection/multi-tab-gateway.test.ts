@@ -123,6 +123,17 @@ test("a logout reaches the other tabs and empties the queue", async () => {
   expect(sockets.latest().written).toEqual([]);
 });
 
+test("a follower's logout is written before the socket goes, and its next sign-in to the next socket", async () => {
+  const { sockets, settle, leader, follower, third } = await threeTabs();
+  follower.gateway.send({ type: "logout" });
+  follower.gateway.announceLogout("42");
+  follower.gateway.send({ type: "register", password: "1" });
+  await settle();
+  sockets.latest().accept();
+  expect(sockets.all.map(({ written }) => written.map(({ type }) => type))).toEqual([["logout"], ["register"]]);
+  for (const tab of [leader, third]) expect(tab.heard).toEqual(["logout 42", "connecting", "connected"]);
+});
+
 test("heartbeats tell a follower nothing new, and a new tab learns the state and the server's greeting at once", async () => {
   const { sockets, settle, follower } = await threeTabs();
   sockets.latest().push({ type: "welcome" });

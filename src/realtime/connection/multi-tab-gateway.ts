@@ -83,8 +83,8 @@ export class MultiTabGateway implements Gateway {
   }
 
   announceLogout(userId: string): void {
-    this.clearQueues();
     this.bus.post({ t: "logout", userId });
+    this.endAccount();
   }
 
   close(): void {
@@ -198,8 +198,9 @@ export class MultiTabGateway implements Gateway {
         if (!this.isOnSocket(message.tag)) this.leader?.write(message.payload, message.tag, from);
         break;
       case "logout":
-        this.clearQueues();
+        // The tab may still have to end a session that it has just offered.
         this.listener.onLogoutElsewhere(message.userId);
+        this.endAccount();
         break;
     }
   }
@@ -228,9 +229,9 @@ export class MultiTabGateway implements Gateway {
     if (this.wantConnected) this.unposted.flush((payload) => this.bus.post({ t: "send", payload }));
   }
 
-  private clearQueues(): void {
+  private endAccount(): void {
     this.unposted.clear();
-    this.leader?.clearQueue();
+    this.leader?.endAccount();
   }
 
   private reportStatus(status: ConnectionStatus): void {

@@ -65,6 +65,12 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
     return written;
   }
 
+  /** What still waits was meant for the user who has left. */
+  function endAccount(): void {
+    queue.clear();
+    client.renew();
+  }
+
   function resign(): void {
     resigned = true;
     clearInterval(heartbeat);
@@ -79,7 +85,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
     write,
     postStatus,
     postWelcome,
-    clearQueue: queue.clear,
+    endAccount,
     resign,
   };
 }

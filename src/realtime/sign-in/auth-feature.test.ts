@@ -3,7 +3,6 @@ import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { MINUTE_MS } from "../../core/units";
-import { SELF_ID } from "../../testing/messages";
 import { signedIn } from "../../testing/signed-in";
 import { createAuthFeature } from "./auth-feature";
 
@@ -13,8 +12,7 @@ afterEach(dropSessionToken);
 
 function connected(overrides: Partial<AppState> = {}) {
   const client = signedIn({ authed: false, ...overrides });
-  const announceLogout = vi.fn();
-  return { ...client, announceLogout, auth: createAuthFeature({ ...client, announceLogout }) };
+  return { ...client, auth: createAuthFeature(client) };
 }
 
 test("a session is offered once per connection, and not after it was replaced", () => {
@@ -34,26 +32,12 @@ test("a session is offered once per connection, and not after it was replaced", 
   expect(store.get().status).toContain("Сессия уже используется в другом окне");
 });
 
-test("a session whose user logs out while it is being resumed is ended, and the next one is not", () => {
+test("a session whose user logs out while it is being resumed is ended", () => {
   setSessionToken(TOKEN);
-  const { auth, sent, announceLogout } = connected();
+  const { auth, sent } = connected();
   auth.maybeAutoAuthOnConnected();
   auth.onLogout();
-  // Before any answer, since the next user's sign-in may already be on its way by then.
   expect(sent.slice(1)).toEqual([{ type: "logout", session: TOKEN }]);
-  const answer = { type: "auth_ok", id: SELF_ID, session: TOKEN };
-  expect([auth.handleSignInAnswer(answer), auth.handleSignInAnswer(answer)]).toEqual([true, false]);
-  expect(sent).toHaveLength(2);
-  expect(announceLogout.mock.calls).toEqual([[SELF_ID]]);
-});
-
-test("a session given up for another account, and never answered, does not keep that account out", () => {
-  setSessionToken(TOKEN);
-  const { auth } = connected();
-  auth.maybeAutoAuthOnConnected();
-  auth.onLogout();
-  auth.handleSignInAnswer({ type: "error" });
-  expect(auth.handleSignInAnswer({ type: "auth_ok", id: "another" })).toBe(false);
 });
 
 const TOO_MANY = { type: "auth_fail", reason: "rate_limited" };

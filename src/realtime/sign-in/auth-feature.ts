@@ -10,7 +10,6 @@ import {
   unlockSessionWithTouchId,
 } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
-import { asText } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
@@ -30,14 +29,11 @@ type SignInFrame = FrameOf<"auth" | "register">;
 interface AuthOptions {
   store: Store;
   send: Send;
-  announceLogout: (userId: string) => void;
 }
 
-export function createAuthFeature({ store, send, announceLogout }: AuthOptions) {
+export function createAuthFeature({ store, send }: AuthOptions) {
   /** Whether any tab has offered its session to the server, which happens once per connection. */
   let isOffered = false;
-  /** The user who has logged out before the server's answer to their offered session. That answer may never come. */
-  let abandonedId: string | null = null;
   /** The sign-in that the server has not answered yet, and the one that the user has asked for since. */
   let asked: SignInFrame | null = null;
   let corrected: SignInFrame | null = null;
@@ -59,21 +55,13 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
   function onDisconnected(): void {
     forgetRequests();
     isOffered = false;
-    abandonedId = null;
     repeats = 0;
   }
 
-  /**
-   * When the user logs out before the server has answered the offered session, the session is ended at once. After the
-   * answer it could be too late: the user may have signed in to another account by then, and that would be logged out.
-   */
+  /** The user may log out before the server has answered the offered session, which is then to end too. */
   function onLogout(): void {
     const session = getSessionToken();
-    if (isSessionAsked()) {
-      send({ type: "logout", ...(session && { session }) });
-      const { selfId, authRememberedId } = store.get();
-      abandonedId = selfId ?? authRememberedId;
-    }
+    if (isSessionAsked()) send({ type: "logout", ...(session && { session }) });
     forgetRequests();
   }
 
@@ -87,21 +75,9 @@ export function createAuthFeature({ store, send, announceLogout }: AuthOptions) 
     send(frame);
   }
 
-  /** Keeps from the other features what the user has overtaken: by a logout, or by another try. */
-  function handleSignInAnswer({ type, id, reason }: GatewayMessage): boolean {
-    if (type === "auth_ok" || type === "auth_fail") {
-      isOffered = true;
-      const isAbandoned = abandonedId !== null && (!id || asText(id) === abandonedId);
-      abandonedId = null;
-      if (isAbandoned) {
-        // The other tabs have heard the same `auth_ok` and signed the user in, so they are told of the logout.
-        if (type === "auth_ok") announceLogout(asText(id));
-        // Should this have been the answer to the user's next try after all, they can make it again.
-        onRefused();
-        return true;
-      }
-    }
-
+  /** Keeps the refusal of a try from the other features, if the user has overtaken it by another. */
+  function handleSignInAnswer({ type, reason }: GatewayMessage): boolean {
+    if (type === "auth_ok" || type === "auth_fail") isOffered = true;
     if (ACCEPTED.has(type)) forgetRequests();
     // The error may be about something else, and the session's own answer still to come.
     else if (type === "error" && isSessionAsked()) errorGrace.scheduleOnce();

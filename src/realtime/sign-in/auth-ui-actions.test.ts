@@ -14,7 +14,7 @@ test.each([
   const logout = vi.fn();
   const actions = createAuthUiActions({
     store: client.store,
-    authFeature: createAuthFeature({ ...client, announceLogout: vi.fn() }),
+    authFeature: createAuthFeature(client),
     logout,
     forceUpdateReload: vi.fn(),
     applyPwaUpdateNow: vi.fn(),

@@ -27,7 +27,7 @@ function session(overrides: Partial<AppState> = {}) {
   /** Who was signed in while each group of steps ran. */
   const seen: (string | null)[] = [];
   const steps = { look: () => void seen.push(store.get().selfId) };
-  const gateway = { announceLogout: vi.fn(), reconnectGateway: vi.fn(), endPushSubscription: vi.fn() };
+  const gateway = { announceLogout: vi.fn(), endPushSubscription: vi.fn() };
   const feature = createLogoutFeature({ store, send, ...gateway, saves: steps, resets: steps, lateResets: steps });
   return { ...client, ...feature, ...gateway, seen };
 }
@@ -80,13 +80,13 @@ test("only the same user's logout in another tab is followed, and silently", () 
 });
 
 test.each(["auth_ok", "register_ok"])("%s for another user inherits nothing of the former one", (type) => {
-  const { store, receive, seen, reconnectGateway } = session({ netLeader: false });
+  const { store, receive, seen, announceLogout } = session({ netLeader: false });
   receive({ type, id: "300-000-003", session: "token-of-the-next-user" });
 
   expect(seen).toEqual([SELF_ID, SELF_ID, null]);
   expect(JSON.stringify(store.get())).not.toContain(PEER_ID);
   expect(store.get()).toMatchObject({ authed: true, selfId: "300-000-003", modal: null });
   expect(getSessionToken()).toBe("token-of-the-next-user");
-  // In a follower that would report "connecting" and so undo the sign-in.
-  expect(reconnectGateway).not.toHaveBeenCalled();
+  // The new user's socket would go with the former one's account.
+  expect(announceLogout).not.toHaveBeenCalled();
 });

@@ -14,7 +14,6 @@ interface LogoutOptions {
   store: Store;
   send: Send;
   announceLogout: (userId: string) => void;
-  reconnectGateway: () => void;
   /** If the server could not be told of the logout, it would go on sending the user's notifications to this browser. */
   endPushSubscription: () => void;
   // What the other features must do, each group in the order of its keys.
@@ -27,7 +26,7 @@ interface LogoutOptions {
 }
 
 export function createLogoutFeature(options: LogoutOptions) {
-  const { store, send, announceLogout, reconnectGateway, endPushSubscription, saves, resets, lateResets } = options;
+  const { store, send, announceLogout, endPushSubscription, saves, resets, lateResets } = options;
 
   function forgetUser(): void {
     const { selfId } = store.get();
@@ -42,16 +41,15 @@ export function createLogoutFeature(options: LogoutOptions) {
     run(lateResets);
   }
 
-  /** The socket stays open, signed out. */
   function logout(): void {
     run(saves);
     const { conn, authed, selfId } = store.get();
     const session = getSessionToken();
     if (conn === "connected" && authed) send({ type: "logout", ...(session && { session }) });
-    if (selfId) announceLogout(selfId);
     forgetUser();
     endPushSubscription();
-    reconnectGateway();
+    // Comes last: with it, the socket goes.
+    announceLogout(selfId ?? "");
   }
 
   /** A logout in this tab alone, of which neither the server nor the other tabs are told. */

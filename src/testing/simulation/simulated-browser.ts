@@ -47,7 +47,6 @@ function startTab(pageId: string, account: { id: string }) {
     store,
     send,
     announceLogout: nothing,
-    reconnectGateway: nothing,
     endPushSubscription: nothing,
     saves: { flushAll: savers.flushAll },
     resets: { delivery: delivery.onLogout, outbox: outboxFeature.onLogout, history: history.onLogout },

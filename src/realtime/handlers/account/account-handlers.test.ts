@@ -36,6 +36,15 @@ describe("signing in", () => {
   });
 
   test.each([
+    [null, "Введите ID"],
+    [SELF_ID, "Связь с сервером установлена"],
+  ])("the greeting of a socket makes the status of the user %s '%s'", (selfId, status) => {
+    const { store, receive } = signedIn({ authed: false, selfId, status: "Введите ID" });
+    receive({ type: "welcome" });
+    expect(store.get().status).toBe(status);
+  });
+
+  test.each([
     [SELF_ID, CALL, CALL],
     [SELF_ID, { kind: "auth" } as const, null],
     [null, { kind: "update" } as const, { kind: "update" }],

@@ -36,7 +36,8 @@ const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
 export const authHandlers = {
   welcome(frame, { patch }) {
     patch((state) => ({
-      ...withConnectionNews(state, CONNECTION_TEXTS.connected),
+      // After a logout, the next socket's greeting is no news, and the sign-in page has something else to say.
+      ...(state.selfId ? withConnectionNews(state, CONNECTION_TEXTS.connected) : state),
       serverVersion: asText(frame.server_version) || state.serverVersion,
       pwaPushPermission: getPushPermission(),
       pwaPushPublicKey: asText(frame.pwa_push_public_key) || state.pwaPushPublicKey,
