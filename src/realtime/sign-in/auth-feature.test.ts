@@ -87,6 +87,23 @@ test.each([
   },
 );
 
+test("a typed password does not wait for the answer to the held session, and still goes once", () => {
+  vi.useFakeTimers();
+  setSessionToken(TOKEN);
+  document.body.replaceChildren(
+    buildElement("input", { id: "auth-id", value: "@anna" }),
+    buildElement("input", { id: "auth-pw", value: "1" }),
+  );
+  const { auth, sent } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.handleSignInAnswer({ type: "error" });
+  for (const _press of ["first", "second"]) {
+    auth.authLoginFromDom();
+    expect(sent.slice(1)).toEqual([{ type: "auth", id: "@anna", password: "1" }]);
+    vi.advanceTimersByTime(5000);
+  }
+});
+
 test.each<[string, Partial<AppState>, number]>([
   ["has none", {}, 1],
   ["resumes its own", { authed: true }, 0],

@@ -65,12 +65,16 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     forgetRequests();
   }
 
-  /** A double click asks once. What the user has corrected waits: an answer does not say which try it is about. */
+  /**
+   * A double click asks once. What the user has corrected waits: an answer does not say which try it is about. For the
+   * answer to a held session nobody waits, as it may never come.
+   */
   function request(frame: SignInFrame): void {
-    if (asked) {
+    if (asked && !isSessionAsked()) {
       corrected = hasSameJson(frame, asked) ? null : frame;
       return;
     }
+    forgetRequests();
     asked = frame;
     send(frame);
   }
