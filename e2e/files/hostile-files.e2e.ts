@@ -69,19 +69,48 @@ for (const { isDrawn, ...file } of FILES) {
   });
 }
 
-test("a picture whose sides would take seconds to draw is left to the viewer", async ({
+/** Whether each picture of the chat that opens next shows from the first moment on. */
+function picturesAtOnce(page: Page): Promise<Record<string, boolean>> {
+  return page.evaluate(
+    () =>
+      new Promise((done) => {
+        new MutationObserver((_, observer) => {
+          const pictures = [...document.querySelectorAll<HTMLImageElement>(".chat-file-img")];
+          if (pictures.length === 0) return;
+          observer.disconnect();
+          done(Object.fromEntries(pictures.map((it) => [it.alt, it.checkVisibility({ visibilityProperty: true })])));
+        }).observe(document.body, { childList: true, subtree: true });
+      }),
+  );
+}
+
+test("a picture with huge sides is left to the viewer, and others show at once when their chat opens again", async ({
   anna,
   boris,
   seed,
   openAs,
 }) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  seed.message(vera, anna, "Привет");
+  await seed.picture(boris, anna, { name: "photo.jpg" });
   const plain = sharp({ create: { width: 10_000, height: 10_000, channels: 3, background: "navy" } });
   // Without a type it gets no thumbnail.
-  await seed.file(boris, anna, { name: "photo.png", bytes: await plain.png({ palette: true }).toBuffer() });
+  await seed.file(boris, anna, { name: "huge.png", bytes: await plain.png({ palette: true }).toBuffer() });
   const page = await openAs(anna);
   await openChat(page, boris);
+  const photo = page.getByAltText("photo.jpg");
+  await expect(photo).toBeVisible();
   await expect(page.locator(".chat-file-preview[data-url] .chat-file-placeholder")).toBeVisible();
-  await expect(page.locator(".chat-file-img")).toHaveCount(0);
+  await expect(page.locator(".chat-file-img")).toHaveCount(1);
+
+  // The browser may forget a picture that nothing holds any more.
+  await photo.elementHandle();
+  await openChat(page, vera);
+  const pictures = picturesAtOnce(page);
+  await openChat(page, boris);
+  expect(await pictures).toEqual({ "photo.jpg": true, "huge.png": false });
+
   await openFilesPage(page);
   await expect(page.locator(".file-preview-placeholder")).toBeVisible();
 });

@@ -78,11 +78,13 @@ const MAX_UNASKED_PIXELS = 8192 ** 2;
  * A browser knows the sides once a picture has loaded, and decodes the rest only when it is visible.
  */
 export function unlessHuge(image: HTMLImageElement, renderSubstitute: () => HTMLElement): HTMLImageElement {
+  const isHuge = () => image.naturalWidth * image.naturalHeight > MAX_UNASKED_PIXELS;
   function judge(): void {
-    if (image.naturalWidth * image.naturalHeight > MAX_UNASKED_PIXELS) image.replaceWith(renderSubstitute());
+    if (isHuge()) image.replaceWith(renderSubstitute());
     else image.style.visibility = "";
   }
-  image.style.visibility = "hidden";
+  // One that was shown before has its sides at once, and would blink if it waited for its "load".
+  if (!image.naturalWidth || isHuge()) image.style.visibility = "hidden";
   image.addEventListener("load", judge);
   image.addEventListener("error", judge);
   return image;
