@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
@@ -72,4 +73,33 @@ test("cancelling the dialog gives the composer its text back", async ({ anna, bo
   await page.getByRole("button", { name: "Отмена" }).click();
   await expect(composer(page)).toHaveValue("черновик");
   expect(gateway.received("file_offer")).toEqual([]);
+});
+
+/** Drops a link, or files and folders of the disk, as a user does: a dispatched event would neither insert nor read them. */
+async function dropOnComposer(page: Page, { link = "", paths = [] as string[] }): Promise<void> {
+  const { x = 0, y = 0 } = (await composer(page).boundingBox()) ?? {};
+  const items = link ? ["text/plain", "text/uri-list"].map((mimeType) => ({ mimeType, data: link })) : [];
+  const data = { items, files: paths, dragOperationsMask: 1 };
+  const session = await page.context().newCDPSession(page);
+  for (const type of ["dragEnter", "dragOver", "drop"] as const)
+    await session.send("Input.dispatchDragEvent", { type, x: x + 10, y: y + 10, data });
+}
+
+test("a link dropped on the composer is text, and a dropped folder is left out", async ({
+  anna,
+  boris,
+  openAs,
+}, testInfo) => {
+  const [folder, plan] = [testInfo.outputPath("Папка"), testInfo.outputPath("План.txt")];
+  mkdirSync(folder);
+  writeFileSync(plan, "План");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+
+  await dropOnComposer(page, { paths: [folder] });
+  await dropOnComposer(page, { link: "https://a.example/" });
+  await expect(composer(page)).toHaveValue("https://a.example/");
+  await dropOnComposer(page, { paths: [folder, plan] });
+  await expect(page.locator(".modal-file-send")).toContainText("План.txt");
+  await expect(page.getByLabel("Описание")).toHaveValue("https://a.example/");
 });

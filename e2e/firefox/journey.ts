@@ -47,6 +47,19 @@ const LONG_STORY = "Мы шли вдоль озера до самого вече
 const chatEndGap = (page: Page) =>
   page.$eval(".chat-host", (host) => Math.round(host.scrollHeight - host.clientHeight - host.scrollTop));
 
+/** Whether Firefox itself may take what is dropped on the element. It opens what no field takes. */
+const isDropLeftToFirefox = (page: Page, selector: string, fileName = "") =>
+  page.$eval(
+    selector,
+    (element, name) => {
+      const dataTransfer = new DataTransfer();
+      if (name) dataTransfer.items.add(new File(["x"], name));
+      else dataTransfer.setData("text/uri-list", "https://a.example/");
+      return element.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+    },
+    fileName,
+  );
+
 test("a user signs in, talks, reads back, shares a photo and saves a file", async ({ app, folder }) => {
   const { gateway, page } = app;
   const { seed } = gateway;
@@ -88,6 +101,24 @@ test("a user signs in, talks, reads back, shares a photo and saves a file", asyn
     await page.keyboard.press("a");
     await page.keyboard.up("Control");
     await page.keyboard.press("Backspace");
+  });
+
+  await test.step("drop links and files beside the fields", async () => {
+    const search = ".sidebar-search-input";
+    expect(await isDropLeftToFirefox(page, ".chat-host")).toBe(false);
+    expect(await isDropLeftToFirefox(page, ".chat-host", "План.txt")).toBe(false);
+    expect(await isDropLeftToFirefox(page, search, "План.txt")).toBe(false);
+    expect(await isDropLeftToFirefox(page, search)).toBe(true);
+    // Firefox reports no drag over a disabled field, so the pointer must find what lies behind it.
+    const hits = await page.$eval(search, (field) => {
+      const { x, y, width, height } = field.getBoundingClientRect();
+      return [false, true].map((disabled) => {
+        field.toggleAttribute("disabled", disabled);
+        return document.elementFromPoint(x + width / 2, y + height / 2) === field;
+      });
+    });
+    expect(hits).toEqual([true, false]);
+    await page.$eval(search, (field) => field.removeAttribute("disabled"));
   });
 
   await test.step("save a file through the worker, byte for byte", async () => {

@@ -27,15 +27,26 @@ export function nameClipboardFile(file: File): File {
   return new File([file], `clipboard-${Date.now()}${extension}`, { type, lastModified: lastModified || Date.now() });
 }
 
-/** Some browsers list a copied picture only among the items. */
-function readClipboardFiles(data: DataTransfer): File[] {
-  const files = data.files.length > 0 ? [...data.files] : [...data.items].flatMap((item) => item.getAsFile() ?? []);
-  return files.map(nameClipboardFile);
+/** Browsers hand a folder over as a file too, but one that cannot be read. */
+const isFolder = (item: DataTransferItem) => item.webkitGetAsEntry()?.isDirectory === true;
+
+function readFiles(data: DataTransfer): File[] {
+  return [...data.items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
 }
 
 /** Until the drop, a drag shows only the types of what it carries. */
 function dragDataHasFiles(data: DataTransfer | null): data is DataTransfer {
   return data !== null && (data.files.length > 0 || data.types.includes("Files"));
+}
+
+/** Firefox and Safari would open in place of the app what no field takes, and everything unsent would be gone. */
+function refuseStrayDrop(event: DragEvent): void {
+  const { dataTransfer: data, target } = event;
+  if (event.defaultPrevented || !data) return;
+  const takers = dragDataHasFiles(data) ? "[type=file]" : ":read-write:not([type=date])";
+  if (target instanceof Element && target.matches(takers) && ![...data.items].some(isFolder)) return;
+  event.preventDefault();
+  data.dropEffect = "none";
 }
 
 /** Files pasted into the composer or dropped on it. */
@@ -58,7 +69,7 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
   }
 
   function onPaste(event: ClipboardEvent): void {
-    const files = event.clipboardData ? readClipboardFiles(event.clipboardData) : [];
+    const files = event.clipboardData ? readFiles(event.clipboardData).map(nameClipboardFile) : [];
     if (files.length === 0) return;
     event.preventDefault();
     offerFiles(files);
@@ -80,10 +91,13 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
       inputWrap.classList.add(DRAG_CLASS);
     });
     inputWrap.addEventListener("dragleave", () => setDragDepth(dragDepth - 1));
-    onFileDrag("drop", ({ files }) => {
+    onFileDrag("drop", (data) => {
       setDragDepth(0);
-      if (files.length > 0) offerFiles([...files]);
+      const files = readFiles(data);
+      if (files.length > 0) offerFiles(files);
     });
+    window.addEventListener("dragover", refuseStrayDrop);
+    window.addEventListener("drop", refuseStrayDrop);
   }
 
   return { bind };
