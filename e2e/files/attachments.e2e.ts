@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
 import { test } from "../support/fixture";
@@ -75,31 +75,34 @@ test("cancelling the dialog gives the composer its text back", async ({ anna, bo
   expect(gateway.received("file_offer")).toEqual([]);
 });
 
-/** Drops a link, or files and folders of the disk, as a user does: a dispatched event would neither insert nor read them. */
-async function dropOnComposer(page: Page, { link = "", paths = [] as string[] }): Promise<void> {
-  const { x = 0, y = 0 } = (await composer(page).boundingBox()) ?? {};
+/** Drops a link, or files of the disk, as a user does: a dispatched event would neither insert nor read them. */
+async function dropOn(field: Locator, { link = "", paths = [] as string[] }): Promise<void> {
+  const { x = 0, y = 0 } = (await field.boundingBox()) ?? {};
   const items = link ? ["text/plain", "text/uri-list"].map((mimeType) => ({ mimeType, data: link })) : [];
   const data = { items, files: paths, dragOperationsMask: 1 };
-  const session = await page.context().newCDPSession(page);
+  const session = await field.page().context().newCDPSession(field.page());
   for (const type of ["dragEnter", "dragOver", "drop"] as const)
     await session.send("Input.dispatchDragEvent", { type, x: x + 10, y: y + 10, data });
 }
 
-test("a link dropped on the composer is text, and a dropped folder is left out", async ({
-  anna,
-  boris,
-  openAs,
-}, testInfo) => {
+test("fields take what is dropped on them, but for folders", async ({ anna, boris, openAs }, testInfo) => {
   const [folder, plan] = [testInfo.outputPath("Папка"), testInfo.outputPath("План.txt")];
   mkdirSync(folder);
   writeFileSync(plan, "План");
   const page = await openAs(anna);
   await openChat(page, boris);
 
-  await dropOnComposer(page, { paths: [folder] });
-  await dropOnComposer(page, { link: "https://a.example/" });
+  await dropOn(composer(page), { paths: [folder] });
+  await dropOn(composer(page), { link: "https://a.example/" });
   await expect(composer(page)).toHaveValue("https://a.example/");
-  await dropOnComposer(page, { paths: [folder, plan] });
+  await dropOn(composer(page), { paths: [folder, plan] });
   await expect(page.locator(".modal-file-send")).toContainText("План.txt");
   await expect(page.getByLabel("Описание")).toHaveValue("https://a.example/");
+  await page.getByRole("button", { name: "Отмена" }).click();
+
+  await page.getByRole("button", { name: "Файлы" }).click();
+  const chooser = page.getByLabel("Файл", { exact: true });
+  await dropOn(chooser, { paths: [plan] });
+  await dropOn(chooser, { paths: [folder] });
+  await expect(page.locator(".files-pick")).toContainText("План.txt");
 });

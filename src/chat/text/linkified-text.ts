@@ -8,7 +8,8 @@ export type TextPiece = string | HTMLElement;
  * invisible characters that turn the reading direction and could show one host as another.
  */
 const LINK_OR_MENTION = /(https?:\/\/[^\s<"«»“”„\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+|@[a-z0-9_]{3,16})/i;
-const TRAILING_PUNCTUATION = ")].,!?:;'’";
+/** With the invisible characters that web pages put where an address may wrap, and that are copied along. */
+const TRAILING_PUNCTUATION = ")].,!?:;'’\u200b\u2060";
 const BRACKETS = [
   ["(", ")"],
   ["[", "]"],

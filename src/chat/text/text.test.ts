@@ -20,6 +20,7 @@ test.each([
   ["«https://a.example/a» и “https://a.example/b”.", ["https://a.example/a", "https://a.example/b"]],
   ["(см. https://a.example/Ключ_(значения)), далее", ["https://a.example/Ключ_(значения)"]],
   ["https://a.example/\u202Emoc.knab", ["https://a.example/"]],
+  ["https://a.example\u200b и https://a.example/b\u2060.", ["https://a.example", "https://a.example/b"]],
   ["https://a.example/@anna?to=b@c.example", ["https://a.example/@anna?to=b@c.example"]],
 ])("the links of %j end where their addresses do", (text, links) => {
   const anchors = [...renderMessageText(text, { boardUi: false }).querySelectorAll("a")];
@@ -44,6 +45,7 @@ test.each([
   "HTTPS://bank.example:80@evil.example/",
   "https://bank.example\u2571login.evil.example",
   "https://bank.example\u0294login.evil.example",
+  "https://bank.example\u200b.evil.example",
   "https://evil.example/\u2800\u2800https://bank.example",
 ])("%s, which reads as another host, is no link", (text) => {
   const element = renderMessageText(text, {});
