@@ -34,17 +34,17 @@ test("alerts that come all at once sound one tone, and a later one sounds again"
 });
 
 test.each([
-  ["Chrome/140.0 Safari/537.36", "suspended"],
-  ["Gecko/20100101 Firefox/140.0", "suspended"],
-  ["AppleWebKit/605.1.15 Version/18.0 Safari/605.1.15", "running"],
-])("after a tone, the silent output of %s is %s, and the next tone sounds", async (userAgent, state) => {
+  ["Chrome/140.0 Safari/537.36", "suspended", 0.3],
+  ["Gecko/20100101 Firefox/140.0", "suspended", 0.3],
+  ["AppleWebKit/605.1.15 Version/18.0 Safari/605.1.15", "running", 0],
+])("after a tone, the output of %s is %s, and the next tone sounds %s s later", async (userAgent, state, wait) => {
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
   await playAlertBeep();
   vi.runAllTimers();
   // One that comes in the very moment in which the output goes to rest is heard, too.
   context.currentTime += 5;
   await playAlertBeep();
-  expect([start.mock.lastCall, context.state]).toEqual([[context.currentTime], "running"]);
+  expect([start.mock.lastCall, context.state]).toEqual([[context.currentTime + wait], "running"]);
 
   await vi.runAllTimersAsync();
   expect(context.state).toBe(state);

@@ -15,12 +15,16 @@ const RAMP_SECONDS = 0.01;
 const MIN_GAP_SECONDS = 1;
 /** More than the least gap between two tones, since the context's clock stands still while it rests. */
 const REST_AFTER_MS = 5000;
+/** Wireless headphones fall asleep while the context rests, and take longer to wake than a tone lasts. */
+const WAKE_SECONDS = 0.3;
 
 export type AlertKind = keyof typeof TONES;
 
 let sharedContext: AudioContext | undefined;
 /** By the context's clock. What was missed while away comes in all at once, and its tones would add up to a bang. */
 let quietUntil = 0;
+/** By the same clock. */
+let awakeAt = 0;
 let comingToRest: Promise<void> | undefined;
 
 /** A context that runs wakes the processor hundreds of times a second, also while it is silent. */
@@ -36,7 +40,10 @@ async function runningContext(): Promise<AudioContext | null> {
     sharedContext ??= new AudioContext();
     // Until then it may still call itself running.
     await comingToRest;
-    if (sharedContext.state !== "running") await sharedContext.resume();
+    if (sharedContext.state !== "running") {
+      await sharedContext.resume();
+      if (comingToRest) awakeAt = sharedContext.currentTime + WAKE_SECONDS;
+    }
   } catch {
     // Only the context's own state says whether it can sound.
   }
@@ -49,7 +56,7 @@ export async function playAlertBeep(kind: AlertKind = "message"): Promise<void> 
   const context = await runningContext();
   if (!context) return;
   const { hertz, seconds } = TONES[kind];
-  const start = context.currentTime;
+  const start = Math.max(context.currentTime, awakeAt);
   if (start < quietUntil) return;
   quietUntil = start + MIN_GAP_SECONDS;
 
