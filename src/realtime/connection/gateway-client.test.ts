@@ -173,8 +173,16 @@ test.each([
   page.listener.onMessage.mockImplementation((frame) => setSessionToken(frame.session));
   onTestFinished(dropSessionToken);
   page.sockets.latest().accept();
-  for (const frame of [{ type: early }, { type: "auth_ok", id: "1", session }]) page.sockets.latest().push(frame);
-  page.sockets.latest().push({ type: "auth_ok", id, session });
+  const signIn = (userId: string) => page.sockets.latest().push({ type: "auth_ok", id: userId, session });
+  page.sockets.latest().push({ type: early });
+  signIn("1");
+  page.client.send({ type: "auth", id: "@anna", password: "1" });
+  signIn(id);
+
+  // The session comes back by itself, and is answered twice.
+  page.sockets.latest().accept();
+  page.sockets.latest().push({ type: early });
+  for (const _answer of ["first", "second"]) signIn(id);
   expect(page.sockets.all).toHaveLength(sockets);
 });
 

@@ -32,7 +32,7 @@ export class GatewayClient implements Gateway {
   private cancelWait: (() => void) | null = null;
   private silenceWatch: ReturnType<typeof watchForSilence> | null = null;
   private offerAnswers = createOfferAnswers();
-  private hearInOrder: ReturnType<typeof createSignInOrder> | null = null;
+  private signInOrder: ReturnType<typeof createSignInOrder> | null = null;
   /** What has been written since `renew`, until the new socket is open. */
   private held: OutgoingFrame[] | null = null;
   private attempts = 0;
@@ -114,6 +114,7 @@ export class GatewayClient implements Gateway {
       this.socket.send(JSON.stringify(frame));
       this.silenceWatch?.onWritten(frame);
       this.offerAnswers.noteWritten(frame);
+      this.signInOrder?.onWritten(frame);
       return true;
     } catch {
       return false;
@@ -151,7 +152,7 @@ export class GatewayClient implements Gateway {
     }, STABLE_AFTER_MS);
     this.offerAnswers = createOfferAnswers();
     this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
-    this.hearInOrder = createSignInOrder(
+    this.signInOrder = createSignInOrder(
       (frame) => deliverFrame(frame, () => this.listener.onMessage(frame)),
       () => this.renew(),
     );
@@ -168,7 +169,7 @@ export class GatewayClient implements Gateway {
     this.silenceWatch?.onHeard(message.type);
     const frame = this.offerAnswers.withOffer(message);
     deliverFrame(frame, () => globalThis.__tolvira_debug_on_gateway_in?.(frame));
-    this.hearInOrder?.(frame);
+    this.signInOrder?.onHeard(frame);
   }
 
   /** Counts the socket as closed at once: when the network path is dead, its close event can take minutes. */
