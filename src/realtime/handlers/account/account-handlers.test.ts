@@ -36,10 +36,10 @@ describe("signing in", () => {
   });
 
   test.each([
-    [null, "Введите ID"],
-    [SELF_ID, "Связь с сервером установлена"],
-  ])("the greeting of a socket makes the status of the user %s '%s'", (selfId, status) => {
-    const { store, receive } = signedIn({ authed: false, selfId, status: "Введите ID" });
+    [{ kind: "auth" } as const, "Введите ID"],
+    [null, "Связь с сервером установлена"],
+  ])("with the dialog %j open, the greeting of a socket makes the status '%s'", (modal, status) => {
+    const { store, receive } = signedIn({ authed: false, selfId: null, modal, status: "Введите ID" });
     receive({ type: "welcome" });
     expect(store.get().status).toBe(status);
   });

@@ -36,8 +36,8 @@ const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
 export const authHandlers = {
   welcome(frame, { patch }) {
     patch((state) => ({
-      // After a logout, the next socket's greeting is no news, and the sign-in page has something else to say.
-      ...(state.selfId ? withConnectionNews(state, CONNECTION_TEXTS.connected) : state),
+      // The greeting of the socket that follows a logout may come after the user has opened the sign-in dialog.
+      ...(state.modal?.kind === "auth" ? state : withConnectionNews(state, CONNECTION_TEXTS.connected)),
       serverVersion: asText(frame.server_version) || state.serverVersion,
       pwaPushPermission: getPushPermission(),
       pwaPushPublicKey: asText(frame.pwa_push_public_key) || state.pwaPushPublicKey,
