@@ -131,7 +131,8 @@ test("a profile that is confirmed without its texts keeps them, and is asked for
   receive({ type: "profile_set_result", ok: true });
   expect(store.get()).toEqual({ ...before, status: "Профиль сохранён" });
   store.set({ netLeader: false });
-  receive({ type: "profile_set_result", ok: true });
+  receive({ type: "profile_set_result", ok: true, display_name: null, handle: null, bio: null, status: null });
+  expect(store.get().profiles).toEqual(before.profiles);
   expect(sent).toEqual([{ type: "profile_get" }]);
 
   receive({ type: "profile", id: SELF_ID, display_name: "Аня", bio: "Дизайнер" });

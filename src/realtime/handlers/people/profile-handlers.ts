@@ -91,7 +91,7 @@ function withProfileDrafts(state: AppState, profile: UserProfile): AppState {
 
 function applySavedProfile(frame: GatewayMessage, { state: { netLeader }, send, patch }: FrameContext): void {
   // A server may confirm without repeating what it has saved.
-  const isRepeated = PROFILE_FIELDS.some((field) => frame[field] !== undefined);
+  const isRepeated = PROFILE_FIELDS.some((field) => (frame[field] ?? null) !== null);
   if (!isRepeated && netLeader) send({ type: "profile_get" });
   patch((state) => {
     const next = { ...state, status: "Профиль сохранён" };
