@@ -10,7 +10,10 @@ function grewWithinItsHeight(input: HTMLTextAreaElement): boolean {
   return input.scrollHeight <= input.clientHeight;
 }
 
-/** Grows a textarea with its text, up to the maximum height that its style sets, and marks one with several rows. */
+/**
+ * Grows a textarea with its text, up to the maximum height that its style sets, and marks its frame while it has
+ * several rows. A mark on the field itself would need `:has()`, which makes keystrokes in a long text dearer.
+ */
 export function autosizeInput(input: HTMLTextAreaElement): void {
   // A hidden field can't be measured. It keeps its height, with which it comes back.
   if (input.clientWidth === 0) return;
@@ -24,8 +27,8 @@ export function autosizeInput(input: HTMLTextAreaElement): void {
   frame.style.minHeight = `${frame.offsetHeight}px`;
   input.style.height = "auto";
   // The mark can give the text more room, in which it would fit one row and lose the mark again.
-  input.classList.remove("input-multiline");
-  input.classList.toggle("input-multiline", input.scrollHeight > input.clientHeight + ROUNDING_SLACK_PX);
+  frame.classList.remove("input-multiline");
+  frame.classList.toggle("input-multiline", input.scrollHeight > input.clientHeight + ROUNDING_SLACK_PX);
   const contentHeight = input.scrollHeight;
   frame.style.minHeight = minHeight;
   const styledMax = Number.parseFloat(getComputedStyle(input).maxHeight);
