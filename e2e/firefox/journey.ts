@@ -109,6 +109,10 @@ test("a user signs in, talks, reads back, shares a photo and saves a file", asyn
     expect(await isDropLeftToFirefox(page, ".chat-host", "План.txt")).toBe(false);
     expect(await isDropLeftToFirefox(page, search, "План.txt")).toBe(false);
     expect(await isDropLeftToFirefox(page, search)).toBe(true);
+    // A field for a date or a time takes no text.
+    await page.$eval(search, (field) => field.setAttribute("type", "datetime-local"));
+    expect(await isDropLeftToFirefox(page, search)).toBe(false);
+    await page.$eval(search, (field) => field.setAttribute("type", "search"));
     // Firefox reports no drag over a disabled field, so the pointer must find what lies behind it.
     const hits = await page.$eval(search, (field) => {
       const { x, y, width, height } = field.getBoundingClientRect();

@@ -43,7 +43,7 @@ function dragDataHasFiles(data: DataTransfer | null): data is DataTransfer {
 function refuseStrayDrop(event: DragEvent): void {
   const { dataTransfer: data, target } = event;
   if (event.defaultPrevented || !data) return;
-  const takers = dragDataHasFiles(data) ? "[type=file]" : ":read-write:not([type=date])";
+  const takers = dragDataHasFiles(data) ? "[type=file]" : ":read-write:not([type^=date])";
   if (target instanceof Element && target.matches(takers) && ![...data.items].some(isFolder)) return;
   event.preventDefault();
   data.dropEffect = "none";
