@@ -121,7 +121,7 @@ test("the emoji picker's search field stays on a small screen above the keyboard
 });
 
 test("a photo can be sent above the keyboard", async ({ anna, boris, openAs }) => {
-  const page = await openAs(anna, { phone: true });
+  const page = await openAs(anna, { phone: true, viewport: { width: 375, height: 667 } });
   await openChatToWrite(page, boris);
   const chooser = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: "Прикрепить файл" }).tap();
@@ -131,7 +131,7 @@ test("a photo can be sent above the keyboard", async ({ anna, boris, openAs }) =
     buffer: await drawLandscape(1, 640, 480),
   });
   await expect(page.getByLabel("Описание")).toBeFocused();
-  await openKeyboard(page, 500);
+  await openKeyboard(page, 400);
   const send = await page.getByRole("button", { name: "Отправить", exact: true }).boundingBox();
-  expect((send?.y ?? 0) + (send?.height ?? 0)).toBeLessThanOrEqual(500);
+  expect((send?.y ?? 0) + (send?.height ?? 0)).toBeLessThanOrEqual(400);
 });
