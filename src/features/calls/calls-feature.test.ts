@@ -265,6 +265,23 @@ test("a call rings although its id is that of the last one, whether that was pla
   }
 });
 
+test.each([false, true])(
+  "the next call rings with the id of one whose end was lost (on a phone: %s)",
+  async (isPhone) => {
+    fakeDevice({}, isPhone ? ["(hover: none)"] : []);
+    vi.stubGlobal("open", () => ({ document: document.implementation.createHTMLDocument() }));
+    const calls = setUp();
+    calls.invite();
+    await calls.acceptCall("c1");
+    calls.store.set({ conn: "disconnected", authed: false });
+    calls.store.set({ conn: "connected", authed: true });
+    expect(calls.phase()).toBe(isPhone ? null : "active");
+    calls.closeCallModal();
+    calls.invite();
+    expect(calls.phase()).toBe("ringing");
+  },
+);
+
 test("a call that was left just before the connection broke is left again after it", async () => {
   const calls = setUp();
   for (const call_id of ["c1", "c2"]) {

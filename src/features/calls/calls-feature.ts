@@ -72,6 +72,7 @@ export function createCallsFeature(options: CallsOptions) {
       return CALL_DECLINED;
     }
     line.leaveCall(call.callId);
+    forgetAccepted(call.callId);
     return CALL_ENDED;
   }
 

@@ -36,6 +36,12 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     if (accepted?.callId === callId) accepted = null;
   }
 
+  // Without a connection nobody tells of the end of a call that a phone has in another tab, and the next call may have
+  // the same id.
+  store.subscribe(() => {
+    if (accepted && !store.get().authed && !shownCallWithId(accepted.callId)) accepted = null;
+  });
+
   function handleInvite(frame: GatewayMessage): void {
     const details = readCallDetails(frame);
     const { callId, roomName, mode, room } = details;
