@@ -364,7 +364,7 @@ describe("over HTTP", () => {
 
     uploads.handleMessage({ type: "file_error", file_id: "f1", reason: "size_mismatch" });
     for (const fileId of fileIds) {
-      await vi.advanceTimersByTimeAsync(25_000);
+      await vi.advanceTimersByTimeAsync(50_000);
       unfinished.delete(fileId);
     }
     await settle();

@@ -98,8 +98,8 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHan
     let isRead = false;
     let attempts = 0;
     let silences = 0;
-    // The server may take the files in turn, so each one that is ahead allows another try.
-    while (attempts <= policy.maxRetries + (job.filesAhead ?? 0)) {
+    // The server may take the files in turn, so each one that is ahead is allowed as many tries as this one.
+    while (attempts <= policy.maxRetries * (1 + (job.filesAhead ?? 0))) {
       await waitForConnection(store);
       if (job.aborted) return false;
       const hasLeft: boolean = !isDue || sayComplete();
