@@ -67,8 +67,7 @@ function withPage(state: AppState, { key, answer, lines }: Page): AppState {
 function missingIds({ fileTransfers }: AppState, held: ChatMessage[], rows: ChatMessage[], provenId: number | null) {
   const known = new Set(rows.map(({ id }) => id));
   const uploads = fileTransfers.filter(({ status }) => status === "uploading");
-  const isUploading = (line: ChatMessage) => uploads.some((transfer) => isLineOfUpload(line, transfer));
-  const missing = held.filter((line) => !known.has(line.id) && !isUploading(line));
+  const missing = held.filter((line) => !known.has(line.id) && !uploads.some((upload) => isLineOfUpload(line, upload)));
   return missing.flatMap(({ id }) => (id && id <= (provenId ?? 0) ? id : []));
 }
 
