@@ -30,8 +30,14 @@ export function nameClipboardFile(file: File): File {
 /** Browsers hand a folder over as a file too, but one that cannot be read. */
 const isFolder = (item: DataTransferItem) => item.webkitGetAsEntry()?.isDirectory === true;
 
-function readFiles(data: DataTransfer): File[] {
-  return [...data.items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
+function readItems({ items }: DataTransfer): File[] {
+  return [...items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
+}
+
+/** Some browsers list a copied picture only among the items. */
+function readClipboardFiles(data: DataTransfer): File[] {
+  const files = data.files.length > 0 ? [...data.files] : readItems(data);
+  return files.map(nameClipboardFile);
 }
 
 /** Until the drop, a drag shows only the types of what it carries. */
@@ -69,7 +75,7 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
   }
 
   function onPaste(event: ClipboardEvent): void {
-    const files = event.clipboardData ? readFiles(event.clipboardData).map(nameClipboardFile) : [];
+    const files = event.clipboardData ? readClipboardFiles(event.clipboardData) : [];
     if (files.length === 0) return;
     event.preventDefault();
     offerFiles(files);
@@ -93,7 +99,7 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
     inputWrap.addEventListener("dragleave", () => setDragDepth(dragDepth - 1));
     onFileDrag("drop", (data) => {
       setDragDepth(0);
-      const files = readFiles(data);
+      const files = readItems(data);
       if (files.length > 0) offerFiles(files);
     });
     window.addEventListener("dragover", refuseStrayDrop);
