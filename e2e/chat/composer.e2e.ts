@@ -116,6 +116,25 @@ test("the newest messages stay above a draft that a phone's keyboard writes, and
   expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
 });
 
+test("the send key of a phone's keyboard sends the word that is still being composed", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keyboard.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  for (const word of ["Привет", "Ты где"]) {
+    await compose(word);
+    await expect(composer(page)).toHaveValue(word);
+    await page.keyboard.press("Enter");
+    await expect(composer(page)).toHaveValue("");
+  }
+  await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["Привет", "Ты где"]);
+});
+
 test("an edit that is refused while its user schedules a message takes no part in that", async ({
   anna,
   boris,

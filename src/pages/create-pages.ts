@@ -1,6 +1,6 @@
 import { type Attributes, buildBlock, buildElement, type Child } from "../core/dom/build-element";
 import { buildButton } from "../core/dom/button";
-import { isComposing } from "../core/dom/composition";
+import { isInputMethodKey } from "../core/dom/composition";
 import { buildChipsField } from "../core/dom/fields/chips-field";
 import { markUnsavedForm } from "../core/dom/fields/unsaved-form";
 import { focusElement } from "../core/dom/focus";
@@ -91,7 +91,7 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
 
   // Only one-line fields submit: Enter on "Отмена" must cancel.
   root.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || event.shiftKey || isComposing(event)) return;
+    if (event.key !== "Enter" || event.shiftKey || isInputMethodKey(event)) return;
     if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
     submit();

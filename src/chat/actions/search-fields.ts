@@ -1,4 +1,4 @@
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 export interface SearchFieldOptions {
   markUserInput: () => void;
   chatSearch: {
@@ -32,7 +32,8 @@ export function installChatSearchFields(region: HTMLElement, { markUserInput, ch
   follow("change", DATE_FIELD, chatSearch.setChatSearchDate);
 
   region.addEventListener("keydown", (event) => {
-    if (!fieldOf(event, QUERY_FIELD) || isComposing(event) || (event.key !== "Enter" && event.key !== "Escape")) return;
+    if (!fieldOf(event, QUERY_FIELD) || isInputMethodKey(event) || (event.key !== "Enter" && event.key !== "Escape"))
+      return;
     event.preventDefault();
     if (event.key === "Enter") chatSearch.stepChatSearch(event.shiftKey ? -1 : 1);
     else chatSearch.closeChatSearch();

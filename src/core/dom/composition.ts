@@ -1,11 +1,12 @@
 const KEY_CODE_OF_INPUT_METHOD = 229;
 
 /**
- * Whether a key belongs to an input method, such as the Enter that takes a suggested word. Safari ends the composition
- * before it reports that Enter, and tells it from a real one only by the old key code.
+ * Whether a key belongs to an input method, such as the Enter that takes a suggested word. Only the old key code tells:
+ * phone keyboards still compose the last word when their user presses "send", and Safari ends the composition before it
+ * reports the Enter that took the suggestion.
  */
-export function isComposing(event: KeyboardEvent): boolean {
-  return event.isComposing || event.keyCode === KEY_CODE_OF_INPUT_METHOD;
+export function isInputMethodKey(event: KeyboardEvent): boolean {
+  return event.keyCode === KEY_CODE_OF_INPUT_METHOD;
 }
 
 /**

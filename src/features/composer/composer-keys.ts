@@ -1,4 +1,4 @@
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { AppState } from "../../core/model/app-state";
 import type { SendChat } from "../../core/model/composer";
@@ -38,7 +38,7 @@ export function createComposerKeydownFeature({ store, input, ...actions }: Compo
   }
 
   function handleKeydown(event: KeyboardEvent): void {
-    if (isComposing(event)) return;
+    if (isInputMethodKey(event)) return;
     if (isSendKey(event, store.get())) {
       event.preventDefault();
       actions.sendChat();

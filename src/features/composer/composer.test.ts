@@ -107,8 +107,7 @@ describe("keys", () => {
   test.each<[KeyboardEventInit, Partial<AppState> & { emoji?: true }, string[]]>([
     [{ key: "Enter" }, {}, ["send"]],
     [{ key: "Enter", shiftKey: true }, {}, []],
-    // An input method takes its suggestion with these.
-    [{ key: "Enter", isComposing: true }, {}, []],
+    // An input method takes its suggestion with this one.
     [{ key: "Enter", keyCode: 229 }, {}, []],
     [{ key: "Enter" }, post, []],
     [{ key: "Enter", metaKey: true }, post, ["send"]],

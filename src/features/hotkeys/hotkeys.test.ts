@@ -79,7 +79,7 @@ test.each<[KeyboardEventInit, Partial<AppState>, string]>([
   [{ key: "Escape" }, { page: "help", authed: false }, "browser"],
   [{ key: "Escape" }, { modal: { kind: "call" } as ModalOf<"call">, authed: false }, "close dialog"],
   [{ key: "Escape" }, {}, "browser"],
-  [{ key: "Escape", isComposing: true }, { modal: { kind: "rename" } as ModalOf<"rename"> }, "browser"],
+  [{ key: "Escape", keyCode: 229 }, { modal: { kind: "rename" } as ModalOf<"rename"> }, "browser"],
 ])("%o with %o: %s", (key, state, outcome) => {
   expect(press(key, state)).toBe(outcome);
 });

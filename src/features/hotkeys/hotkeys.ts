@@ -1,4 +1,4 @@
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 import { closestToTarget } from "../../core/dom/event-target";
 import type { AppState } from "../../core/model/app-state";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
@@ -93,7 +93,7 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
   }
 
   function handleKeydown(event: KeyboardEvent): void {
-    const action = isComposing(event) ? null : keyAction(event);
+    const action = isInputMethodKey(event) ? null : keyAction(event);
     if (!action) return;
     event.preventDefault();
     action();

@@ -1,4 +1,4 @@
-import { isComposing, listenToComposedText } from "../../core/dom/composition";
+import { isInputMethodKey, listenToComposedText } from "../../core/dom/composition";
 import type { ChipsField } from "../../core/dom/fields/chips-field";
 import { focusElement } from "../../core/dom/focus";
 import { stopEvent } from "../../core/dom/stop-event";
@@ -34,7 +34,7 @@ function handleEntryKey(event: KeyboardEvent, { member, field }: Hit): void {
 }
 
 function handleKey(event: KeyboardEvent, hit: Hit): void {
-  if (isComposing(event)) return;
+  if (isInputMethodKey(event)) return;
   const token = chipTokenAt(hit.target);
   if (hit.target === hit.field.entry) handleEntryKey(event, hit);
   else if (token && (event.key === "Enter" || event.key === " ")) {

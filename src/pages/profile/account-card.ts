@@ -1,5 +1,5 @@
 import { buildBlock, buildElement, type TextField } from "../../core/dom/build-element";
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 import type { ProfileDraft } from "../../core/model/app-actions";
 import type { AppState } from "../../core/model/app-state";
 import { buildCard, buildControl, buildTextInput } from "../cards";
@@ -54,7 +54,7 @@ export function createAccountCard({ onDraftChange, onSave }: ProfilePageOptions)
     onDraftChange(readDraft());
   });
   root.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || isComposing(event) || event.target === bio) return;
+    if (event.key !== "Enter" || isInputMethodKey(event) || event.target === bio) return;
     event.preventDefault();
     save();
   });

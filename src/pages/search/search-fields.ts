@@ -1,6 +1,6 @@
 import { buildElement } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 import { setHidden } from "../../core/dom/reconcile";
 import { groupTypedId } from "./query-input";
 import type { SearchPageOptions } from "./search-options";
@@ -19,7 +19,7 @@ export function buildQueryForm({ onQueryChange, onSubmit }: SearchPageOptions) {
   groupTypedId(field);
   for (const type of ["input", "compositionend"]) field.addEventListener(type, () => onQueryChange(field.value));
   field.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || isComposing(event)) return;
+    if (event.key !== "Enter" || isInputMethodKey(event)) return;
     event.preventDefault();
     submit();
   });

@@ -1,5 +1,5 @@
 import { type Attributes, buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
-import { isComposing } from "../../core/dom/composition";
+import { isInputMethodKey } from "../../core/dom/composition";
 import { setText } from "../../core/dom/reconcile";
 import { stopEvent } from "../../core/dom/stop-event";
 import type { AppState } from "../../core/model/app-state";
@@ -18,7 +18,7 @@ interface DialogFrame extends DialogKeys {
 
 /** A key that the dialog answers goes no further, or the window's hotkeys would close a second layer. */
 function handleDialogKey(event: KeyboardEvent, { onClose, onSubmit }: DialogKeys): void {
-  if (isComposing(event)) return;
+  if (isInputMethodKey(event)) return;
   if (event.key === "Escape") {
     stopEvent(event);
     onClose();
