@@ -135,6 +135,33 @@ test("the send key of a phone's keyboard sends the word that is still being comp
   await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["Привет", "Ты где"]);
 });
 
+test("a double click or a held Enter saves an edit, and leaves the draft that waited for it", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Жду");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await page.keyboard.type("черновик");
+
+  await chooseFromMenu(line(page, "Жду"), "msg_edit");
+  await page.keyboard.type(" у входа");
+  await control(page, "composer-send").dblclick();
+  await expect(composer(page)).toHaveValue("черновик");
+
+  await chooseFromMenu(line(page, "Жду у входа"), "msg_edit");
+  await page.keyboard.type(" в парк");
+  // Each further "down" is a repetition of the held key.
+  for (let times = 0; times < 3; times++) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await expect(line(page, "Жду у входа в парк")).toBeVisible();
+  await expect(composer(page)).toHaveValue("черновик");
+  expect(gateway.received("message_edit")).toHaveLength(2);
+  expect(gateway.received("send")).toEqual([]);
+});
+
 test("an edit that is refused while its user schedules a message takes no part in that", async ({
   anna,
   boris,

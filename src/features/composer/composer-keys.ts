@@ -41,7 +41,8 @@ export function createComposerKeydownFeature({ store, input, ...actions }: Compo
     if (isInputMethodKey(event)) return;
     if (isSendKey(event, store.get())) {
       event.preventDefault();
-      actions.sendChat();
+      // Held down, the key that saves an edit would also send the draft that takes its place.
+      if (!event.repeat) actions.sendChat();
       return;
     }
     const close = event.key === "Escape" && escapeAction(store.get());

@@ -14,6 +14,7 @@ import { createComposerInputWrapActions } from "../../../features/composer/input
 import { createIosInputLock } from "../../../features/composer/ios-input-lock";
 import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
 import { createSendChatFeature } from "../../../features/composer/send/send-chat";
+import { DOUBLE_CLICK_MS } from "../../../files/attempt-log";
 import type { AppContext } from "../../app-context";
 
 /** The composer: its text, its keys and buttons, and sending what it holds. */
@@ -85,11 +86,19 @@ function wireControls({ store, layout, features, markUserActivity }: AppContext)
   });
   sendButtonMenu.bind(layout.sendBtn);
 
+  let editSavedAt = Number.NEGATIVE_INFINITY;
+  /** The second half of a double click that saves an edit must not send the draft that takes its place. */
+  function sendByClick({ timeStamp }: MouseEvent): void {
+    if (timeStamp - editSavedAt < DOUBLE_CLICK_MS) return;
+    if (store.get().editing) editSavedAt = timeStamp;
+    sendChat();
+  }
+
   routeButtonClicks(layout.inputWrap, {
     "composer-send": (button, event) => {
-      if (!sendButtonMenu.consumeSuppressedSendClick(event) && !button.disabled) sendChat();
+      if (!sendButtonMenu.consumeSuppressedSendClick(event) && !button.disabled) sendByClick(event);
     },
-    "board-publish": () => sendChat(),
+    "board-publish": (_, event) => sendByClick(event),
     ...createComposerInputWrapActions({ cancelEditing, clearComposerHelper, openComposerHelperMenu }),
   });
 }
