@@ -50,15 +50,16 @@ function setUp(state: Partial<AppState> = {}, composerText = "") {
 }
 
 describe("pages", () => {
-  test("leaving the main page closes the chat search and the right panel for good, and turns the sidebar to its menu", () => {
+  test("leaving the main page closes the chat search and the right panel for good, and the user comes back to the same list", () => {
     const { store, setPage } = setUp({
+      mobileSidebarTab: "groups",
       chatSearchOpen: true,
       chatSearchQuery: "a",
       rightPanel: PEER,
     });
     setPage("search");
     setPage("main");
-    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "menu" });
+    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "groups" });
   });
 
   test("an empty main page opens the drawer, and a creation page is reset only when left", () => {
@@ -109,6 +110,16 @@ describe("switching chats", () => {
       rightPanel: GROUP,
     });
     expect(markChatAutoScroll).toHaveBeenCalledWith(GROUP_KEY, true);
+  });
+
+  test.each([
+    ["menu", "groups"],
+    ["contacts", "contacts"],
+  ] as const)("a chat that is opened from the tab %s is left for the tab %s", (mobileSidebarTab, expected) => {
+    const { store, selectTarget, clearSelectedTarget } = setUp({ mobileSidebarTab });
+    selectTarget(GROUP);
+    clearSelectedTarget();
+    expect(store.get().mobileSidebarTab).toBe(expected);
   });
 
   test("choosing the open chat again changes nothing", () => {

@@ -6,7 +6,6 @@ import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { getPageViewTarget, withPage, withRightPanel, withTargetPage } from "../../core/model/state/navigation";
 import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
-import { withMobileSidebarTab } from "../../core/model/state/sidebar";
 import type { Store } from "../../core/store";
 
 interface PageNavigationOptions {
@@ -56,7 +55,7 @@ function enterPage(state: AppState, page: PageName): AppState {
   // What an earlier visit to the sessions page ended with is no news on the next.
   const sessionDevicesStatus = page === "sessions" ? null : state.sessionDevicesStatus;
   const entered = withPage({ ...state, sessionDevicesStatus }, page);
-  return page === "main" ? entered : { ...withMobileSidebarTab(entered, "menu"), ...CLOSED_CHAT_SEARCH };
+  return page === "main" ? entered : { ...entered, ...CLOSED_CHAT_SEARCH };
 }
 
 export function createPageNavigationFeature(options: PageNavigationOptions) {

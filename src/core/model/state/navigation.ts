@@ -1,6 +1,5 @@
 import type { AppState, PageName } from "../app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../chat-target";
-import { withMobileSidebarTab } from "./sidebar";
 
 type ViewIds = Pick<AppState, "userViewId" | "groupViewId" | "boardViewId">;
 
@@ -69,5 +68,5 @@ export function applyNavigation(state: AppState, patch: NavigationPatch): AppSta
 
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
+  return { ...withPage(state, page), [feedback]: "" };
 }

@@ -1,10 +1,17 @@
 import type { AppState, MobileSidebarTab } from "../app-state";
+import type { ChatKind } from "../chat-target";
 import { EMPTY_SYNC_STATUS } from "../sync-status";
 
 type SidebarView = Pick<AppState, "mobileSidebarTab" | "sidebarQuery" | "sidebarArchiveOpen">;
 
 /** In the order in which they stand. */
 export const MOBILE_SIDEBAR_TABS: readonly MobileSidebarTab[] = ["contacts", "groups", "boards", "menu"];
+
+/** The tab that lists the chats of a kind. */
+export const TAB_OF_CHATS = { dm: "contacts", group: "groups", board: "boards" } as const satisfies Record<
+  ChatKind,
+  MobileSidebarTab
+>;
 
 export const INITIAL_SIDEBAR_STATE = {
   mobileSidebarTab: "contacts",
