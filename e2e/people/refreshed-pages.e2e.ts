@@ -1,5 +1,5 @@
 import { expect } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat, openChatToWrite } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -39,10 +39,12 @@ test("after a return, the page or panel that is open says what has changed meanw
 
 test("a group whose creation is confirmed by nothing but the list after a return closes its form", async ({
   anna,
+  boris,
   gateway,
   openAs,
 }) => {
   const page = await openAs(anna);
+  await openChatToWrite(page, boris);
   await page.keyboard.press("F5");
   const name = page.locator("#group-name");
   await name.fill("Дача");
@@ -54,4 +56,6 @@ test("a group whose creation is confirmed by nothing but the list after a return
   gateway.dropSockets(anna);
   await expect(name).toBeHidden();
   expect(gateway.db.rooms.size).toBe(1);
+  await page.keyboard.type("Всем привет");
+  await expect(composer(page)).toBeEmpty();
 });

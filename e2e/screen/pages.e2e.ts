@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { findAccessibilityFaults } from "../support/accessibility";
-import { openChat, openChatToWrite } from "../support/chat";
+import { composer, openChat, openChatToWrite } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
@@ -158,6 +158,23 @@ test("a group is created from its form, which incoming frames leave alone", asyn
   expect(gateway.received("group_create")).toMatchObject([{ name: "Поход", rules: "Без опозданий" }]);
 });
 
+for (const width of [1440, 820]) {
+  test(`at ${width} px a new board is listed, and nothing typed next goes to the chat that was open before`, async ({
+    anna,
+    boris,
+    openAs,
+  }) => {
+    const page = await openAs(anna, { viewport: { width, height: 900 } });
+    await openChatToWrite(page, boris);
+    await openPage(page, "F6", "Создать доску");
+    await page.keyboard.type("Новости");
+    await page.keyboard.press("Enter");
+    await expect(page.locator(".sidebar .row", { hasText: "Новости" })).toBeInViewport();
+    await page.keyboard.type("Всем привет");
+    await expect(composer(page)).toBeEmpty();
+  });
+}
+
 test("on a phone with no chat open, the sidebar gives way to a creation form", async ({ anna, gateway, openAs }) => {
   const page = await openAs(anna, { phone: true });
   await sidebarTab(page, "Меню").tap();
@@ -166,6 +183,7 @@ test("on a phone with no chat open, the sidebar gives way to a creation form", a
   await page.getByLabel("Название").fill("Дача");
   await button(page, "Создать").tap();
   expect(await gateway.waitFor("group_create")).toMatchObject({ name: "Дача" });
+  await expect(page.locator(".sidebar .row", { hasText: "Дача" })).toBeInViewport();
 });
 
 test("Enter on the cancel button creates no board, and the form is empty the next time", async ({

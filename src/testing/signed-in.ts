@@ -20,6 +20,7 @@ export function frameServices(store: Store, send: Send): TestServices {
       savers: { adoptOutbox() {}, scheduleSaveOutbox() {} },
     }),
     onSessionLost() {},
+    showRoomList() {},
     history: { heldUpTo: () => 0, ...createLiveChanges() },
   };
 }

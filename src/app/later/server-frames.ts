@@ -12,6 +12,7 @@ export function wireServerFrames({ store, send, features }: AppContext, onSessio
     resetAccount: features.logoutFeature.resetAccount,
     delivery: features.delivery,
     onSessionLost,
+    showRoomList: features.sidebarOverlayFeature.showRoomList,
     history: features.historyFeature,
   };
 

@@ -37,7 +37,8 @@ export function wireRooms(app: AppContext) {
 function loadRoomCommandsWhenIdle({ store, send, features }: AppContext) {
   const commands = recoverableModule("room_commands", async () => {
     const { createRoomCommands } = await import("../../features/rooms/room-commands");
-    return createRoomCommands({ store, send, membersChips: features.membersChipsFeature });
+    const { membersChipsFeature: membersChips, sidebarOverlayFeature } = features;
+    return createRoomCommands({ store, send, membersChips, showRoomList: sidebarOverlayFeature.showRoomList });
   });
   scheduleIdle(commands.preload);
   return commands;

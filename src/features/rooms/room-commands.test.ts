@@ -31,6 +31,7 @@ function setUp(state: Partial<AppState> = {}, entered: MemberTokensResolution | 
       drainMembersAddLookups: resumeLookups,
       drainCreateMembersLookups: resumeLookups,
     },
+    showRoomList() {},
   });
   return { ...client, commands, socket, resumeLookups };
 }

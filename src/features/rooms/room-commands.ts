@@ -1,3 +1,4 @@
+import type { RoomKind } from "../../core/model/chat-target";
 import type { Send } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
 import { createAuthRequestsFeature } from "./requests/contact-requests";
@@ -13,6 +14,7 @@ interface RoomCommandsOptions {
   store: Store;
   send: Send;
   membersChips: MembersChips;
+  showRoomList: (kind: RoomKind) => void;
 }
 
 /** Every submit and every answer to a request. None is needed for the first screen, so they load together, later. */

@@ -1,4 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
+import type { RoomKind } from "../../core/model/chat-target";
 import type { GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import type { StateUpdate } from "../../core/store";
 import type { HistoryFeature } from "../../persistence/history/engine/history-feature";
@@ -12,6 +13,8 @@ export interface FrameServices {
   delivery: Pick<Delivery, "onAccepted" | "onRefused" | "checkAll">;
   /** Whatever the server has not answered in this session, it never will. */
   onSessionLost: () => void;
+  /** Takes the user from the page of a new room to the list that it is in. */
+  showRoomList: (kind: RoomKind) => void;
   history: Pick<HistoryFeature, "heldUpTo" | "noteChange" | "noteDeletions" | "withLiveChanges">;
 }
 

@@ -4,9 +4,10 @@ import { setAttribute, setHidden } from "../../../core/dom/reconcile";
 import type { AppLayout } from "../../../core/layout/app-layout";
 import type { MediaQueries } from "../../../core/layout/media-queries";
 import type { MobileSidebarTab } from "../../../core/model/app-state";
+import type { RoomKind } from "../../../core/model/chat-target";
 import { isRightPanelOverlayOpen } from "../../../core/model/state/right-panel";
 import { getSelectedChatKey, isMainPageWithoutModal } from "../../../core/model/state/selected-chat";
-import { withMobileSidebarTab } from "../../../core/model/state/sidebar";
+import { TAB_OF_CHATS, withMobileSidebarTab } from "../../../core/model/state/sidebar";
 import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
 import { prefersReducedMotion } from "../../../core/platform/device/media-query";
 import type { Store } from "../../../core/store";
@@ -135,6 +136,16 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     store.set((state) => withMobileSidebarTab(state, tab));
   }
 
+  /** Shows a new room. The list takes the focus, or the chat that was open before would get what is meant for the room. */
+  function showRoomList(kind: RoomKind): void {
+    // The form has gone together with the focus, unless the user was already elsewhere, such as in the filter.
+    if (document.activeElement !== document.body) return;
+    store.set((state) => withMobileSidebarTab(state, TAB_OF_CHATS[kind]));
+    setDrawerOpen(mobile, true);
+    setDrawerOpen(floating, true);
+    focusElement(sidebarBody);
+  }
+
   function onSidebarClick(event: MouseEvent): void {
     if (!closestToTarget(event, 'button[data-action="sidebar-close"]')) return;
     event.preventDefault();
@@ -168,6 +179,7 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     closeMobileSidebar,
     closeFloatingSidebar,
     setMobileSidebarTab,
+    showRoomList,
     isMobileSidebarOpen,
     isFloatingSidebarOpen,
   };

@@ -18,6 +18,7 @@ interface RoomCreateOptions {
   store: Store;
   send: Send;
   membersChips: MembersChips;
+  showRoomList: (kind: RoomKind) => void;
 }
 
 const messageField = (kind: RoomKind) => `${kind}CreateMessage` as const;
@@ -51,7 +52,7 @@ function createFrame(kind: RoomKind, draft: RoomDraft, members?: string[]): Outg
 }
 
 /** Creates a group or a board from what was typed into its creation page. The server's result closes the page. */
-export function createRoomCreateSubmitFeature({ store, send, membersChips }: RoomCreateOptions) {
+export function createRoomCreateSubmitFeature({ store, send, membersChips, showRoomList }: RoomCreateOptions) {
   function warn(kind: RoomKind, message: string): void {
     store.set({ [messageField(kind)]: message });
   }
@@ -88,6 +89,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips }: Roo
       () => {
         if (store.get().page !== page) return;
         store.set({ page: "main", status: `${TEXTS[kind].done}: ${name}` });
+        showRoomList(kind);
       },
     );
   }

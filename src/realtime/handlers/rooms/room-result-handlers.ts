@@ -84,7 +84,7 @@ function describeMembers(label: string, value: unknown): string | null {
 
 function createResult(kind: RoomKind, created: string, refusal: string, fallback: string): FrameHandler {
   const messageField = `${kind}CreateMessage` as const;
-  return (frame, { state, patch }) => {
+  return (frame, { state, patch, showRoomList }) => {
     const isPageOpen = state.page === `${kind}_create`;
     if (!asFlag(frame.ok)) {
       const reason = describeReason(frame, CREATE_REFUSALS[kind], fallback);
@@ -98,6 +98,7 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
       ...(isPageOpen && { page: "main" }),
       status: `${created}: ${room.name || room.id}`,
     }));
+    if (isPageOpen) showRoomList(kind);
   };
 }
 
