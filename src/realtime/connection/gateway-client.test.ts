@@ -119,6 +119,16 @@ test("a closed client reports the close and stays down", () => {
   expect(statuses).toEqual(["connecting", "disconnected: code=1000"]);
 });
 
+test("a client that is closed before or while it leaves its socket opens no other", () => {
+  const { client, sockets, listener } = startClient();
+  sockets.latest().accept();
+  Object.assign(listener, { onStatus: () => client.close() });
+  client.announceLogout();
+  Object.assign(listener, { onStatus() {} });
+  client.announceLogout();
+  expect(sockets.all).toHaveLength(1);
+});
+
 test("a tag is reported only for a written frame and stays off the wire", () => {
   const { client, sockets, listener } = startClient();
   const frame = { type: "send", to: "7", text: "да" } as const;

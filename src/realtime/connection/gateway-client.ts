@@ -87,6 +87,8 @@ export class GatewayClient implements Gateway {
    * out. Nothing has failed, so the connection counts as open at once, and what is written meanwhile follows.
    */
   renew(): void {
+    // A tab that has given up the lead has no more use for a socket.
+    if (this.manualClose) return;
     if (this.socket?.readyState !== WebSocket.OPEN) {
       // The next account must not be signed in by what this one has still to say.
       if (this.held) this.held = [];
@@ -122,6 +124,8 @@ export class GatewayClient implements Gateway {
   }
 
   private openSocket(): void {
+    // The listener has just been told of the change. That can end the call for which a hidden tab has kept the lead.
+    if (this.manualClose) return;
     let socket: WebSocket;
     try {
       socket = new WebSocket(this.url);

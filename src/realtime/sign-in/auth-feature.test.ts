@@ -104,6 +104,22 @@ test("a typed password does not wait for the answer to the held session, and sti
   }
 });
 
+test.each([
+  ["auth_ok", 0],
+  ["auth_fail", 1],
+])("a registration waits for the answer to the held session: after %s it goes out %i times", (type, registrations) => {
+  setSessionToken(TOKEN);
+  document.body.replaceChildren(
+    ...["pw1", "pw2"].map((name) => buildElement("input", { id: `auth-${name}`, value: "1" })),
+  );
+  const { auth, sent } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.authRegisterFromDom();
+  expect(sent).toHaveLength(1);
+  auth.handleSignInAnswer({ type });
+  expect(sent.slice(1)).toEqual(Array(registrations).fill({ type: "register", password: "1" }));
+});
+
 test.each<[string, Partial<AppState>, number]>([
   ["has none", {}, 1],
   ["resumes its own", { authed: true }, 0],

@@ -66,11 +66,13 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   /**
-   * A double click asks once. What the user has corrected waits: an answer does not say which try it is about. For the
-   * answer to a held session nobody waits, as it may never come.
+   * A double click asks once. What the user has corrected waits: an answer does not say which try it is about. Only a typed
+   * password does not wait for the answer to a held session, which may never come. A registration must: the messages that
+   * wait for that session would go out in the new account's name.
    */
   function request(frame: SignInFrame): void {
-    if (asked && !isSessionAsked()) {
+    const isTypedLogin = "id" in frame;
+    if (asked && !(isTypedLogin && isSessionAsked())) {
       corrected = hasSameJson(frame, asked) ? null : frame;
       return;
     }
