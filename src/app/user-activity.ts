@@ -1,16 +1,36 @@
+import { isPageHidden } from "../core/platform/tab-probes";
+import type { Store } from "../core/store";
+import { DAY_MS } from "../core/units";
+
 const ACTIVITY_EVENTS = ["pointerdown", "mousedown", "keydown", "contextmenu", "wheel", "touchstart"];
+/** Who comes back to the chats reads at first, and touches nothing. */
+const READING_MS = 30_000;
 
 /** When the user last did anything; updates wait for a quiet moment. */
-export function installUserActivity() {
+export function installUserActivity(store: Store) {
   let lastInputAt = Date.now();
+  let returnedAt = 0;
+  /** The first return that an update had to wait for. */
+  let putOffAt = 0;
 
   function markUserActivity(): void {
     lastInputAt = Date.now();
   }
 
-  for (const type of ACTIVITY_EVENTS) window.addEventListener(type, markUserActivity, { capture: true, passive: true });
+  function markReturn(): void {
+    if (isPageHidden()) return;
+    const now = Date.now();
+    putOffAt = store.get().pwaUpdateAvailable ? putOffAt || now : 0;
+    // Some never stay for longer than they read. After a day, the update comes to them too.
+    if (!putOffAt || now - putOffAt < DAY_MS) returnedAt = now;
+  }
 
-  return { markUserActivity, getLastUserInputAt: () => lastInputAt };
+  const isReading = () => store.get().authed && Date.now() - returnedAt < READING_MS;
+
+  for (const type of ACTIVITY_EVENTS) window.addEventListener(type, markUserActivity, { capture: true, passive: true });
+  document.addEventListener("visibilitychange", markReturn);
+
+  return { markUserActivity, getLastUserInputAt: () => (isReading() ? Date.now() : lastInputAt) };
 }
 
 export type UserActivity = ReturnType<typeof installUserActivity>;

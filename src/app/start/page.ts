@@ -19,5 +19,5 @@ export function wirePage({ store, layout }: AppContext) {
 
   const toastFeature = createToastFeature({ store, toastHost: layout.toastHost });
   toastFeature.installEventListeners();
-  return { toastFeature, skinsFeature: createSkinsFeature({ store }), userActivity: installUserActivity() };
+  return { toastFeature, skinsFeature: createSkinsFeature({ store }), userActivity: installUserActivity(store) };
 }
