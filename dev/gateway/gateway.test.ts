@@ -166,6 +166,16 @@ test("a group forms by invitation and stays closed to a stranger", async () => {
   expect(history.message).toBe("forbidden_or_not_found");
 });
 
+test("a user who ends the other sessions cuts their connections", async () => {
+  const { port, anna } = await start();
+  const other = await connect(port);
+  await other.ask({ type: "auth", id: anna.id, password: PASSWORD }, "auth_ok");
+  const closed = once(other.socket, "close");
+  expect((await anna.ask({ type: "sessions_logout_others" })).count).toBe(1);
+  await closed;
+  expect(other.inbox.map(({ type }) => type)).not.toContain("session_replaced");
+});
+
 test("a restart keeps sessions and messages, and rubbish or a wrong password opens nothing", async () => {
   const { port, restart, anna, boris } = await start();
   await anna.ask({ type: "send", to: boris.id, text: "До завтра" }, "message_delivered");

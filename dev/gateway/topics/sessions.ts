@@ -127,7 +127,7 @@ export const sessionHandlers = {
   sessions_logout_others(_, { hub, db, user, session: current, accept }) {
     const others = sessionsOf(db, user).filter((session) => session !== current);
     for (const session of others) {
-      for (const client of holdersOf(hub, session)) client.write({ type: "session_replaced" });
+      for (const client of holdersOf(hub, session)) client.drop();
       endSession(hub, session);
     }
     accept({ count: others.length });
