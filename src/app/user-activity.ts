@@ -1,6 +1,5 @@
 import { isPageHidden } from "../core/platform/tab-probes";
 import type { Store } from "../core/store";
-import { DAY_MS } from "../core/units";
 
 const ACTIVITY_EVENTS = ["pointerdown", "mousedown", "keydown", "contextmenu", "wheel", "touchstart"];
 /** Who comes back to the chats reads at first, and touches nothing. */
@@ -10,19 +9,13 @@ const READING_MS = 30_000;
 export function installUserActivity(store: Store) {
   let lastInputAt = Date.now();
   let returnedAt = 0;
-  /** The first return that an update had to wait for. */
-  let putOffAt = 0;
 
   function markUserActivity(): void {
     lastInputAt = Date.now();
   }
 
   function markReturn(): void {
-    if (isPageHidden()) return;
-    const now = Date.now();
-    putOffAt = store.get().pwaUpdateAvailable ? putOffAt || now : 0;
-    // Some never stay for longer than they read. After a day, the update comes to them too.
-    if (!putOffAt || now - putOffAt < DAY_MS) returnedAt = now;
+    if (!isPageHidden()) returnedAt = Date.now();
   }
 
   const isReading = () => store.get().authed && Date.now() - returnedAt < READING_MS;
