@@ -1,12 +1,13 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
-import { menu, openMenuOn } from "../support/menus";
+import { chooseFromMenu, menu, openMenuOn } from "../support/menus";
 import { openInViewer } from "../support/viewer";
 
+const confirmButton = (page: Page) => page.getByRole("button", { name: "Отправить", exact: true });
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
 
 /** The keyboard lies over the page, which keeps its size. */
@@ -16,6 +17,14 @@ async function openKeyboard(page: Page, heightAbove: number): Promise<void> {
     visualViewport?.dispatchEvent(new Event("resize"));
   }, heightAbove);
   await expect(page.locator("html")).toHaveClass(/kbd-open/);
+}
+
+async function choosePhoto(page: Page): Promise<void> {
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).click();
+  const buffer = await drawLandscape(1, 640, 480);
+  await (await chooser).setFiles({ name: "Озеро.jpg", mimeType: "image/jpeg", buffer });
+  await expect(page.getByLabel("Описание")).toBeFocused();
 }
 
 test("at twice the size the messages keep their room between a pinned bar and a long draft", async ({
@@ -123,15 +132,47 @@ test("the emoji picker's search field stays on a small screen above the keyboard
 test("a photo can be sent above the keyboard", async ({ anna, boris, openAs }) => {
   const page = await openAs(anna, { phone: true, viewport: { width: 375, height: 667 } });
   await openChatToWrite(page, boris);
-  const chooser = page.waitForEvent("filechooser");
-  await page.getByRole("button", { name: "Прикрепить файл" }).tap();
-  await (await chooser).setFiles({
-    name: "Озеро.jpg",
-    mimeType: "image/jpeg",
-    buffer: await drawLandscape(1, 640, 480),
-  });
-  await expect(page.getByLabel("Описание")).toBeFocused();
+  await choosePhoto(page);
   await openKeyboard(page, 400);
-  const send = await page.getByRole("button", { name: "Отправить", exact: true }).boundingBox();
+  const send = await confirmButton(page).boundingBox();
   expect((send?.y ?? 0) + (send?.height ?? 0)).toBeLessThanOrEqual(400);
+});
+
+test("at one and a half times the size files and forwarded messages can be sent without scrolling", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  const page = await openAs(anna, { viewport: { width: 853, height: 480 } });
+  await openChat(page, boris);
+  await choosePhoto(page);
+  await expect(confirmButton(page)).toBeInViewport({ ratio: 1 });
+  await page.getByRole("button", { name: "Отмена" }).click();
+
+  await chooseFromMenu(page.locator(".msg-text"), "msg_forward");
+  await expect(confirmButton(page)).toBeInViewport({ ratio: 1 });
+});
+
+test("above the keyboard a message can be forwarded, with a comment", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  const page = await openAs(anna, { phone: true, viewport: { width: 375, height: 667 } });
+  await openChat(page, boris);
+  await chooseFromMenu(page.locator(".msg-text"), "msg_forward");
+  const comment = page.getByLabel("Добавить сообщение…");
+  await comment.tap();
+  await openKeyboard(page, 400);
+  const buttons = await confirmButton(page).boundingBox();
+  const bottomOf = async (element: Locator) => {
+    await expect(element).toBeInViewport({ ratio: 1 });
+    const box = await element.boundingBox();
+    return (box?.y ?? 0) + (box?.height ?? 0);
+  };
+  expect(await bottomOf(comment)).toBeLessThanOrEqual(buttons?.y ?? 0);
+
+  await page.getByRole("searchbox", { name: "Поиск контакта, чата или доски" }).tap();
+  expect(await bottomOf(page.locator(".forward-row", { hasText: "Борис" }).first())).toBeLessThanOrEqual(
+    buttons?.y ?? 0,
+  );
 });
