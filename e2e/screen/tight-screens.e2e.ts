@@ -19,11 +19,11 @@ async function openKeyboard(page: Page, heightAbove: number): Promise<void> {
   await expect(page.locator("html")).toHaveClass(/kbd-open/);
 }
 
-async function choosePhoto(page: Page): Promise<void> {
+async function choosePhoto(page: Page, name = "Озеро.jpg"): Promise<void> {
   const chooser = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: "Прикрепить файл" }).click();
   const buffer = await drawLandscape(1, 640, 480);
-  await (await chooser).setFiles({ name: "Озеро.jpg", mimeType: "image/jpeg", buffer });
+  await (await chooser).setFiles({ name, mimeType: "image/jpeg", buffer });
   await expect(page.getByLabel("Описание")).toBeFocused();
 }
 
@@ -96,6 +96,31 @@ test("a phone's header grows for a failure only", async ({ anna, boris, gateway,
     scrollHeight: line.scrollHeight,
   }));
   expect(clientHeight).toBe(scrollHeight);
+});
+
+test("the news of a file with a long name leaves a desktop's chat where it is", async ({ anna, boris, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna, { viewport: { width: 1000, height: 800 } }), boris);
+  const height = await heightOf(page, ".hdr");
+  await choosePhoto(page, `${"Озеро в горах на рассвете, ".repeat(6)}.jpg`);
+  await confirmButton(page).click();
+  await expect(statusLine(page)).toContainText("Файл загружен");
+  expect(await heightOf(page, ".hdr")).toBe(height);
+});
+
+test("a tap on the name in a phone's header opens the profile, and the buttons beside it still work", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  await page.getByRole("button", { name: "Меню чата" }).tap();
+  await expect(menu(page)).toBeVisible();
+  await page.keyboard.press("Escape");
+  await expect(menu(page)).toBeHidden();
+
+  const name = await page.getByRole("heading", { name: "Борис" }).boundingBox();
+  await page.touchscreen.tap((name?.x ?? 0) + 20, (name?.y ?? 0) + 10);
+  await expect(page.getByText("О пользователе")).toBeVisible();
 });
 
 test("the list of chats offers no button that would open it", async ({ anna, boris, openAs }) => {
