@@ -216,6 +216,19 @@ test("the menu of the last message stays inside a low window and works by keyboa
   await expect(page.locator('[data-action="composer-helper-menu"]')).toBeHidden();
 });
 
+test("a click too many on the newest own message deletes nothing", async ({ anna, boris, seed, openAs }) => {
+  seed.messages(boris, anna, 30);
+  seed.message(anna, boris, "Последнее");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await openMenuOn(bubble(page, "Последнее"));
+  await page.mouse.down();
+  await page.mouse.up();
+  await expect(menu(page)).toBeHidden();
+  await say(page, "Дальше");
+  await expect(page.locator(".chat-lines .msg-body").last()).toContainText("Дальше");
+  await expect(bubble(page, "Последнее")).toBeVisible();
+});
+
 test("a finger held on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna, { phone: true });
   await chatRow(page, boris.id).tap();

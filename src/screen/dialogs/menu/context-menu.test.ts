@@ -52,9 +52,10 @@ test("the menu keeps its element until what it offers changes", async () => {
 });
 
 test.each([
-  ["above the composer", 300, { maxHeight: "284px", left: "192px", top: "92px" }, "260px"],
-  ["in the viewport", 0, { maxHeight: "630px", left: "192px", top: "692px" }, "860px"],
-])("a popover opened in the corner stays %s", (_, composerTop, style, listLimit) => {
+  ["at the pointer", 0, 880, { maxHeight: "630px", left: "192px", top: "680px" }, "860px"],
+  ["above the composer", 300, 880, { maxHeight: "284px", left: "192px", top: "92px" }, "260px"],
+  ["above the composer also where it covers the pointer", 300, 150, { top: "92px" }, "260px"],
+])("a popover that doesn't fit below the pointer ends %s", (_, composerTop, pointerY, style, listLimit) => {
   vi.stubGlobal("innerWidth", 400).stubGlobal("innerHeight", 900);
   const composer = Object.assign(document.createElement("div"), { className: "input-wrap" });
   composer.getBoundingClientRect = () => new DOMRect(0, composerTop, 400, 60);
@@ -62,7 +63,7 @@ test.each([
   const menu = document.createElement("div");
   for (const [name, value] of Object.entries({
     offsetLeft: 380,
-    offsetTop: 880,
+    offsetTop: pointerY,
     offsetWidth: 200,
     offsetHeight: 200,
   })) {
@@ -72,5 +73,6 @@ test.each([
   fitContextMenu(menu);
 
   const { maxHeight, left, top } = menu.style;
-  expect([{ maxHeight, left, top }, menu.style.getPropertyValue("--ctx-list-max-h")]).toEqual([style, listLimit]);
+  expect({ maxHeight, left, top }).toMatchObject(style);
+  expect(menu.style.getPropertyValue("--ctx-list-max-h")).toBe(listLimit);
 });

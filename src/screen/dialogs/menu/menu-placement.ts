@@ -21,7 +21,11 @@ function clampContextMenuPosition(menu: HTMLElement, bottomBound: number): void 
   // Offsets, not the client rectangle, which the opening animation is still scaling.
   const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = menu;
   const left = Math.min(offsetLeft, window.innerWidth - EDGE_MARGIN_PX - offsetWidth);
-  const top = Math.min(offsetTop, bottomBound - offsetHeight);
+  const lowestTop = bottomBound - offsetHeight;
+  const topAbovePointer = offsetTop - offsetHeight;
+  // Merely shifted up, the menu of the newest message would open with the pointer on "Удалить", its last item.
+  const opensUpwards = offsetTop > lowestTop && topAbovePointer >= EDGE_MARGIN_PX;
+  const top = Math.min(opensUpwards ? topAbovePointer : offsetTop, lowestTop);
   menu.style.left = `${Math.max(EDGE_MARGIN_PX, left)}px`;
   menu.style.top = `${Math.max(EDGE_MARGIN_PX, top)}px`;
 }
