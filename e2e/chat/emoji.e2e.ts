@@ -8,7 +8,7 @@ const picker = (page: Page) => page.getByRole("dialog", { name: "Эмодзи" }
 const emojiButton = (page: Page) => page.getByRole("button", { name: "Открыть эмодзи" });
 const emoji = (page: Page, text: string) => picker(page).locator(`[data-emoji="${text}"]`).first();
 
-test("an emoji found by search replaces the selection and joins the recents", async ({ anna, boris, seed, openAs }) => {
+test("an emoji found by search replaces the selection", async ({ anna, boris, seed, openAs }) => {
   seed.message(boris, anna, "Привет");
   const page = await openAs(anna);
   await openChat(page, boris);
@@ -23,12 +23,29 @@ test("an emoji found by search replaces the selection and joins the recents", as
   await expect(composer(page)).toHaveValue("наш 🏠! тут");
 
   await picker(page).getByRole("button", { name: "Очистить поиск" }).click();
-  await expect(page.locator("#emoji-section-recent .emoji-btn")).toHaveText(["🏠"]);
   await picker(page).getByTitle("Флаги").click();
   await expect(emoji(page, "🇷🇺")).toBeInViewport();
   await expect(picker(page).getByTitle("Флаги")).toHaveAttribute("aria-selected", "true");
   await page.keyboard.press("Escape");
   await expect(picker(page)).toBeHidden();
+});
+
+test("repeated taps write one emoji, which leads the recents from the next opening on", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  const recents = page.locator("#emoji-section-recent .emoji-btn");
+  await emojiButton(page).tap();
+  for (let tap = 0; tap < 3; tap++) await recents.nth(2).tap();
+  await expect(composer(page)).toHaveValue("😂😂😂");
+  await emojiButton(page).tap();
+  await emojiButton(page).tap();
+  await expect(recents).toHaveText(["😂"]);
 });
 
 for (const phone of [false, true]) {

@@ -44,6 +44,8 @@ export function createEmojiPicker({ onPick, onClose }: EmojiPickerOptions) {
   const fadeIn = oncePerFrame(() => element.classList.add("emoji-open"));
   const delayedHide = createDebouncer(() => setHidden(element, true), HIDE_DELAY_MS);
   const queryChanged = createChangeDetector();
+  /** As of the opening: sorted anew after each pick, they would move away from under a finger that taps again. */
+  let recents: readonly string[] = [];
 
   function markSearching(searching: boolean): void {
     search.classList.toggle("has-value", searching);
@@ -61,7 +63,7 @@ export function createEmojiPicker({ onPick, onClose }: EmojiPickerOptions) {
       grid.renderSections([], [], textWithoutCatalogue);
       return;
     }
-    const sections = loaded.buildEmojiSections(loadEmojiRecents());
+    const sections = loaded.buildEmojiSections(recents);
     const emptyText = searching ? "Ничего не найдено" : "Эмодзи пока нет";
     grid.renderSections(sections, loaded.filterEmojiSections(sections, query), emptyText);
     if (queryChanged(query)) grid.content.scrollTop = 0;
@@ -77,6 +79,7 @@ export function createEmojiPicker({ onPick, onClose }: EmojiPickerOptions) {
   /** A catalogue that failed to load is asked for again at the next opening, not in a loop. */
   function show(): void {
     delayedHide.cancel();
+    recents = loadEmojiRecents();
     setHidden(element, false);
     refresh();
     fadeIn.schedule();
@@ -98,5 +101,5 @@ export function createEmojiPicker({ onPick, onClose }: EmojiPickerOptions) {
     onClose();
   });
 
-  return { element, show, hide, refresh: () => refresh() };
+  return { element, show, hide };
 }

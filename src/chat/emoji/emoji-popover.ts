@@ -59,7 +59,6 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     input.setSelectionRange(edit.caret, edit.caret);
     focusElement(input);
     rememberEmoji(emoji);
-    picker.refresh();
   }
 
   function sendReaction({ key, msgId }: ReactionTarget, picked: string): void {
