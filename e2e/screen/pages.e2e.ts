@@ -5,7 +5,7 @@ import { composer, openChat, openChatToWrite } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { line, sidebarTab, statusLine } from "../support/locators";
+import { chatRow, line, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openPage } from "../support/pages";
 
@@ -174,6 +174,37 @@ for (const width of [1440, 820]) {
     await expect(composer(page)).toBeEmpty();
   });
 }
+
+test("who submits too early is asked to wait only until the members are checked", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna]);
+  const page = await openAs(anna);
+  const request = page.getByText("Проверяем участников… подождите");
+  const answerLookups = gateway.holdReplies("search_result");
+  await openPage(page, "F5", "Создать чат");
+  await page.keyboard.type("Поход");
+  await page.locator("#group-members-entry").fill(boris.id);
+  await button(page, "Создать").click();
+  await expect(request).toBeVisible();
+  answerLookups();
+  await expect(request).toBeHidden();
+  await button(page, "Создать").click();
+  await expect(page.locator(".page-create")).toBeHidden();
+
+  gateway.holdReplies("search_result");
+  await sidebarTab(page, "Группы").click();
+  await chooseFromMenu(chatRow(page, group.id), "group_add_members");
+  await page.locator("#members-add-entry").fill(boris.id);
+  await page.getByRole("button", { name: "Добавить", exact: true }).click();
+  await expect(request).toBeVisible();
+  await page.getByRole("button", { name: `Удалить: ${boris.id}`, exact: true }).click();
+  await expect(request).toBeHidden();
+});
 
 test("on a phone with no chat open, the sidebar gives way to a creation form", async ({ anna, gateway, openAs }) => {
   const page = await openAs(anna, { phone: true });

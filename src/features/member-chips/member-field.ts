@@ -11,10 +11,11 @@ import { splitMemberTokens } from "../../core/format/input/form-text";
 import type { AppState } from "../../core/model/app-state";
 import type { RoomKind } from "../../core/model/chat-target";
 import type { UserSearchResult } from "../../core/model/directory";
+import { withDialogChanged } from "../../core/model/state/dialogs";
 import type { Store } from "../../core/store";
 import { createChipList } from "./chip-list";
 import { createMemberLookups } from "./member-lookups";
-import { parseMemberToken, resolveMemberTokens } from "./member-tokens";
+import { CHECKING_MEMBERS, parseMemberToken, resolveMemberTokens } from "./member-tokens";
 
 interface MemberFieldOptions {
   store: Store;
@@ -31,18 +32,34 @@ function openRoomKind({ modal, page }: AppState, scope: MemberScope): RoomKind |
   return scope === "group_create" ? "group" : "board";
 }
 
+function withoutCheckingNotice(state: AppState, scope: MemberScope): AppState {
+  if (scope === "members_add") {
+    const { modal } = state;
+    const isShown = modal?.kind === scope && modal.message === CHECKING_MEMBERS;
+    return isShown ? withDialogChanged(state, modal, { message: undefined }) : state;
+  }
+  const message = scope === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
+  return state[message] === CHECKING_MEMBERS ? { ...state, [message]: "" } : state;
+}
+
 /** One field of member chips: turns typed text into chips and has them checked. */
 export function createMemberField(scope: MemberScope, { store, sendSearch, sentLookupExpiry }: MemberFieldOptions) {
   const roomKind = () => openRoomKind(store.get(), scope);
   const canSend = () => roomKind() !== null && store.get().authed;
-  const lookups = createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange: render });
+  const lookups = createMemberLookups({ canSend, sendSearch, sentLookupExpiry, onStatusChange });
   const drawChips = createChipList();
   const tokens = () => readMembersInputTokens(scope);
   const find = () => (roomKind() ? findChipsField(scope) : null);
+  const resolve = (submitted: readonly string[]) => resolveMemberTokens(submitted, lookups.findings);
 
   function render(): void {
     const field = find();
     if (field) drawChips(field.chips, tokens(), lookups.findings);
+  }
+
+  function onStatusChange(): void {
+    render();
+    if (!("pending" in resolve(tokens()))) store.set((state) => withoutCheckingNotice(state, scope));
   }
 
   function drain(): void {
@@ -79,6 +96,7 @@ export function createMemberField(scope: MemberScope, { store, sendSearch, sentL
       field,
       tokens().filter((kept) => kept !== token),
     );
+    onStatusChange();
   }
 
   function edit(field: ChipsField, token: string): void {
@@ -103,7 +121,7 @@ export function createMemberField(scope: MemberScope, { store, sendSearch, sentL
     remove,
     edit,
     applyResults,
-    resolve: (submitted: readonly string[]) => resolveMemberTokens(submitted, lookups.findings),
+    resolve,
     cancelLookups: lookups.cancel,
     reset: lookups.reset,
   };

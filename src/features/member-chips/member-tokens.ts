@@ -4,6 +4,9 @@ import type { MemberTokensResolution } from "../../core/model/directory";
 
 const MIN_ID_DIGITS = 5;
 
+/** A form's answer to a submit that comes too early. The user submits again once it has gone. */
+export const CHECKING_MEMBERS = "Проверяем участников… подождите";
+
 export interface MemberToken {
   kind: "id" | "handle" | "invalid";
   /** What the chip shows; for a valid token also what the directory is asked. */

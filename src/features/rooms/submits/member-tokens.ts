@@ -1,5 +1,6 @@
 import { formatShortList } from "../../../core/format/short-list";
 import type { MemberTokensResolution } from "../../../core/model/directory";
+import { CHECKING_MEMBERS } from "../../member-chips/member-tokens";
 
 const NAMED_TOKENS_MAX = 6;
 
@@ -20,7 +21,7 @@ export interface MembersChips {
 export function describeUnresolved(resolution: Extract<MemberTokensResolution, { ok: false }>): string {
   switch (resolution.reason) {
     case "pending":
-      return "Проверяем участников… подождите";
+      return CHECKING_MEMBERS;
     case "invalid":
       return `Исправьте участников: ${formatShortList(resolution.invalid, NAMED_TOKENS_MAX)}`;
     case "missing_handles":
