@@ -165,6 +165,7 @@ for (const width of [1440, 820]) {
     openAs,
   }) => {
     const page = await openAs(anna, { viewport: { width, height: 900 } });
+    await page.locator(".sidebar-search-input").fill(boris.id);
     await openChatToWrite(page, boris);
     await openPage(page, "F6", "Создать доску");
     await page.keyboard.type("Новости");

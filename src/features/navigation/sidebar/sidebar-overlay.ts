@@ -7,7 +7,7 @@ import type { MobileSidebarTab } from "../../../core/model/app-state";
 import type { RoomKind } from "../../../core/model/chat-target";
 import { isRightPanelOverlayOpen } from "../../../core/model/state/right-panel";
 import { getSelectedChatKey, isMainPageWithoutModal } from "../../../core/model/state/selected-chat";
-import { TAB_OF_CHATS, withMobileSidebarTab } from "../../../core/model/state/sidebar";
+import { setSidebarQuery, TAB_OF_CHATS, withMobileSidebarTab } from "../../../core/model/state/sidebar";
 import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
 import { prefersReducedMotion } from "../../../core/platform/device/media-query";
 import type { Store } from "../../../core/store";
@@ -140,7 +140,8 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
   function showRoomList(kind: RoomKind): void {
     // The form has gone together with the focus, unless the user was already elsewhere, such as in the filter.
     if (document.activeElement !== document.body) return;
-    store.set((state) => withMobileSidebarTab(state, TAB_OF_CHATS[kind]));
+    // What the list was searched for before would hide the room.
+    store.set((state) => setSidebarQuery(withMobileSidebarTab(state, TAB_OF_CHATS[kind]), ""));
     setDrawerOpen(mobile, true);
     setDrawerOpen(floating, true);
     focusElement(sidebarBody);
