@@ -27,9 +27,12 @@ export function installIosKeyboardAssistant(composer: TextField): void {
 }
 
 /** The one way to move the focus; it does not scroll the page unless asked to. */
-export function focusElement(element: Element | null | undefined, { preventScroll = true, select = false } = {}): void {
+export function focusElement(
+  element: Element | null | undefined,
+  { select = false, ...how }: FocusOptions & { select?: boolean } = {},
+): void {
   if (!(element instanceof HTMLElement)) return;
   applyIosAssistant(element);
-  element.focus({ preventScroll });
+  element.focus({ preventScroll: true, ...how });
   if (select && isTextField(element)) element.select();
 }

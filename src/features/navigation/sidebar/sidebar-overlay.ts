@@ -95,7 +95,9 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     // Under a finger, a focused field would raise the keyboard over the list.
     const hasMouse = media.hoverMq.matches && media.anyFinePointerMq.matches;
     const search = hasMouse ? sidebar.querySelector(".sidebar-search-input:enabled") : null;
-    focusElement(search ?? sidebar.querySelector(".sidebar-tabs button") ?? sidebarBody);
+    // After a phone's "send" key, the browser would frame the first tab, whichever is on show.
+    const how = hasMouse ? {} : { focusVisible: false };
+    focusElement(search ?? sidebar.querySelector(".sidebar-tabs button") ?? sidebarBody, how);
   }
 
   function setDrawerOpen(drawer: Drawer, wanted: boolean, { suppressStickBottomRestore }: CloseOptions = {}): void {
