@@ -52,7 +52,7 @@ test("the menu keeps its element until what it offers changes", async () => {
 });
 
 test.each([
-  ["at the pointer", 0, 880, { maxHeight: "630px", left: "192px", top: "680px" }, "860px"],
+  ["at the pointer", 0, 880, { maxHeight: "630px", left: "192px", top: "679px" }, "860px"],
   ["above the composer", 300, 880, { maxHeight: "284px", left: "192px", top: "92px" }, "260px"],
   ["above the composer also where it covers the pointer", 300, 150, { top: "92px" }, "260px"],
 ])("a popover that doesn't fit below the pointer ends %s", (_, composerTop, pointerY, style, listLimit) => {

@@ -22,10 +22,12 @@ function clampContextMenuPosition(menu: HTMLElement, bottomBound: number): void 
   const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = menu;
   const left = Math.min(offsetLeft, window.innerWidth - EDGE_MARGIN_PX - offsetWidth);
   const lowestTop = bottomBound - offsetHeight;
-  const topAbovePointer = offsetTop - offsetHeight;
+  // One pixel of air, since the height is rounded: a click where the pointer rests closes the menu.
+  const topAbovePointer = offsetTop - offsetHeight - 1;
   // Merely shifted up, the menu of the newest message would open with the pointer on "Удалить", its last item.
   const opensUpwards = offsetTop > lowestTop && topAbovePointer >= EDGE_MARGIN_PX;
   const top = Math.min(opensUpwards ? topAbovePointer : offsetTop, lowestTop);
+  if (opensUpwards) menu.style.transformOrigin = "bottom left";
   menu.style.left = `${Math.max(EDGE_MARGIN_PX, left)}px`;
   menu.style.top = `${Math.max(EDGE_MARGIN_PX, top)}px`;
 }
