@@ -41,8 +41,9 @@ test("repeated taps write one emoji, which leads the recents from the next openi
   await openChat(page, boris);
   const recents = page.locator("#emoji-section-recent .emoji-btn");
   await emojiButton(page).tap();
-  for (let tap = 0; tap < 3; tap++) await recents.nth(2).tap();
-  await expect(composer(page)).toHaveValue("😂😂😂");
+  const { x = 0, y = 0 } = (await recents.nth(2).boundingBox()) ?? {};
+  for (let tap = 0; tap < 20; tap++) await page.touchscreen.tap(x + 20, y + 20);
+  await expect(composer(page)).toHaveValue("😂".repeat(20));
   await emojiButton(page).tap();
   await emojiButton(page).tap();
   await expect(recents).toHaveText(["😂"]);
