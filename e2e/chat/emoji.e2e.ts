@@ -44,6 +44,12 @@ test("repeated taps write one emoji, which leads the recents from the next openi
   const { x = 0, y = 0 } = (await recents.nth(2).boundingBox()) ?? {};
   for (let tap = 0; tap < 20; tap++) await page.touchscreen.tap(x + 20, y + 20);
   await expect(composer(page)).toHaveValue("😂".repeat(20));
+  // The picker moves when the keyboard comes or goes.
+  await expect(composer(page)).not.toBeFocused();
+  const search = picker(page).getByRole("searchbox");
+  await search.tap();
+  await recents.nth(2).tap();
+  await expect(search).toBeFocused();
   await emojiButton(page).tap();
   await emojiButton(page).tap();
   await expect(recents).toHaveText(["😂"]);

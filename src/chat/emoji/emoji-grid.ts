@@ -75,6 +75,8 @@ export function createEmojiGrid(onPick: (emoji: string) => void) {
   }
 
   content.addEventListener("scroll", followScroll, { passive: true });
+  // A phone's keyboard goes with the focus, and the picker would move under the finger.
+  content.addEventListener("mousedown", (event) => event.preventDefault());
   content.addEventListener("click", (event) => {
     const emoji = event.target instanceof HTMLElement && event.target.dataset.emoji;
     if (!emoji) return;

@@ -30,7 +30,7 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
   const picker = createEmojiPicker({ onPick: pick, onClose: close });
   let openedFor: ReactionTarget | "composer" | null = null;
 
-  /** A finger that wants to write taps the composer. */
+  /** A finger that wants to write taps the composer. Raised unasked, the keyboard would push the picker away from it. */
   function focusComposer(): void {
     if (!isCoarsePointerUi()) focusElement(input);
   }
@@ -58,7 +58,7 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     const edit = insertTextAtSelection({ value, selectionStart, selectionEnd, insertText: emoji });
     applyComposerInput(edit.value);
     input.setSelectionRange(edit.caret, edit.caret);
-    focusElement(input);
+    focusComposer();
     rememberEmoji(emoji);
   }
 
