@@ -6,6 +6,7 @@ import { waitForWorker } from "../support/device/service-worker";
 import { fileRow, MIB, sha256 } from "../support/files";
 import { test as base } from "../support/fixture";
 import { statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 
@@ -94,4 +95,33 @@ test("a cached file is saved without a request", async ({ anna, boris, chatWithF
   await openChat(page, boris);
   expect(await save(page)).toMatchObject({ digest });
   expect(gateway.received("file_get")).toHaveLength(1);
+});
+
+test("every selected file is saved, also more than the browser takes at once", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const names = Array.from({ length: 24 }, (_, index) => `${index}.zip`);
+  for (const name of names) await seed.file(boris, anna, { name, bytes: name });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await chooseFromMenu(fileRow(page, "23.zip"), "msg_select_toggle");
+  await page.locator(".msg-select").first().click();
+  await page
+    .locator(".msg-select")
+    .nth(-2)
+    .click({ modifiers: ["Shift"] });
+  await expect(page.locator(".chat-selection-count")).toHaveText("24 сообщения");
+
+  const saved: string[] = [];
+  page.on("download", (download) => saved.push(download.suggestedFilename()));
+  // What arrives late arrives together.
+  const release = gateway.holdReplies("file_url");
+  await page.getByRole("button", { name: "Скачать выбранные файлы" }).click();
+  await gateway.waitFor("file_get");
+  release();
+  await expect.poll(() => saved.toSorted()).toEqual(names.toSorted());
 });

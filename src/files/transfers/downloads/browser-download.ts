@@ -1,3 +1,4 @@
+import { createDebouncer } from "../../../core/async/debounce";
 import { buildElement } from "../../../core/dom/build-element";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import { openUrlInNewTab } from "../../../core/platform/network/open-url";
@@ -7,6 +8,8 @@ import type { Store } from "../../../core/store";
 
 /** Long enough for the browser to have taken the response over from the frame. */
 const FRAME_LIFE_MS = 60_000;
+/** Chromium follows ten download links a second, and drops the others without a word. */
+const LINK_GAP_MS = 125;
 
 function attachFor(element: HTMLElement, lifeMs: number): HTMLElement {
   element.hidden = true;
@@ -32,3 +35,25 @@ export function triggerBrowserDownload(store: Store, url: string, name: string):
   setStabilityHold("file_download_open_failed");
   store.set({ status: `Ошибка файла: не удалось открыть скачивание (${name || UNNAMED_FILE})` });
 }
+
+/** Saves files one after the other, so that the browser takes all of them. */
+export function createFileSaver(store: Store) {
+  const waiting: [url: string, name: string][] = [];
+  const gap = createDebouncer(saveNext, LINK_GAP_MS);
+
+  function saveNext(): void {
+    const next = waiting.shift();
+    if (!next) return;
+    gap.schedule();
+    triggerBrowserDownload(store, ...next);
+  }
+
+  function save(url: string, name: string): void {
+    waiting.push([url, name]);
+    if (!gap.isPending()) saveNext();
+  }
+
+  return { save, reset: () => waiting.splice(0) };
+}
+
+export type FileSaver = ReturnType<typeof createFileSaver>;

@@ -12,7 +12,7 @@ import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { triggerBrowserDownload } from "./browser-download";
+import { type FileSaver, triggerBrowserDownload } from "./browser-download";
 import { canStreamFiles, openFileStream } from "./file-stream";
 import type { RunningDownloads } from "./running-downloads";
 
@@ -37,6 +37,7 @@ interface DownloadActionsOptions {
   store: Store;
   wishes: FileWishes;
   downloads: RunningDownloads;
+  saver: FileSaver;
   enqueueFileGet: FileGetQueue["enqueue"];
   scheduleSaveFileTransfers: () => void;
 }
@@ -55,11 +56,11 @@ function streamUrl(fileId: string, streamId: string, { name, size, mime }: FileM
 /** What happens when the user asks to save a file, or the viewer to play one as it arrives. */
 export function createFileDownloadActions(options: DownloadActionsOptions) {
   const { store, wishes, downloads, enqueueFileGet } = options;
+  const { save } = options.saver;
   /** By stream id. */
   const registrations = new Map<string, StreamRegistration>();
   const savesFromHere = createAttemptLog();
 
-  const save = (url: string, name: string) => triggerBrowserDownload(store, url, name);
   const registrationsOf = (fileId: string) => [...registrations.values()].filter((entry) => entry.fileId === fileId);
 
   function registerStream(fileId: string, file: FileMeta, target: StreamTarget): string | null {
@@ -84,7 +85,8 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay;
     const url = mayStream && registerStream(fileId, file, "download");
     store.set({ status: `Скачивание: ${file.name}` });
-    if (url) save(url, file.name);
+    // A stream's address soon expires, so it doesn't wait its turn. The browser sets no limit to streams.
+    if (url) triggerBrowserDownload(store, url, file.name);
     else saveWhenDownloaded(fileId, file.name);
   }
 

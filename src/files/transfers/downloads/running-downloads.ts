@@ -8,7 +8,7 @@ import type { FileWishes } from "../file-wishes";
 import { findTransfer, isFileHeld, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { triggerBrowserDownload } from "./browser-download";
+import type { FileSaver } from "./browser-download";
 import { createDownloadRecords, type DownloadRecordsOptions } from "./download-records";
 import type { FileStream } from "./file-stream";
 
@@ -41,6 +41,7 @@ interface Arrival {
 interface RunningDownloadsOptions extends DownloadRecordsOptions {
   wishes: FileWishes;
   fileGet: FileGetQueue;
+  saver: FileSaver;
   /** How long the socket may say nothing in the middle of a file. */
   silenceLimitMs: number;
   keepInCache: (fileId: string, blob: Blob, meta: FileMeta) => Promise<void>;
@@ -181,7 +182,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
     if (asked) store.set({ status: `Файл готов: ${file.name}` });
-    if (saveAs !== undefined) triggerBrowserDownload(store, url, saveAs || file.name);
+    if (saveAs !== undefined) options.saver.save(url, saveAs || file.name);
     if (view) showPendingViewer(store, view, url, file);
   }
 
