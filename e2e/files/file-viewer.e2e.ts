@@ -48,6 +48,29 @@ test("a mouse jumps to the message, steps through an album, zooms and pans", asy
   await expect(viewer(page)).toBeHidden();
 });
 
+test("a picture that was shown before is there in the very frame of the step", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const name of ALBUM) await seed.picture(boris, anna, { name });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await openInViewer(page, "a.jpg");
+  await fullPicture(page);
+  await page.locator(".viewer-switcher-btn-next").click();
+  await expect(counter(page)).toHaveText("Фото 2 из 3");
+  await fullPicture(page);
+
+  const shown = await page.locator(".viewer-switcher-btn-prev").evaluate((button: HTMLElement) => {
+    button.click();
+    return document.querySelector<HTMLImageElement>(".viewer-img-loaded")?.alt;
+  });
+  expect(shown).toBe("a.jpg");
+  await expect(page.locator(".viewer-preloader")).toBeHidden();
+});
+
 test("a finger swipes through an album, pinches and pans", async ({ anna, boris, seed, openAs }) => {
   for (const name of ALBUM) await seed.picture(boris, anna, { name });
   const page = await openAs(anna, { phone: true });

@@ -30,11 +30,14 @@ function renderImage({ url, name, steps, onRecover, signal }: StageOptions): Sta
   const zoom = createImageZoom(image, scroller);
   installImageGestures(image, scroller, zoom, steps);
   preloader.watch(image, signal);
-  image.addEventListener("load", () => {
+  function showLoaded(): void {
     image.classList.add("viewer-img-loaded");
     preloader.element.hidden = true;
-  });
+  }
+  image.addEventListener("load", showLoaded);
   setImageSource(image, url);
+  // One that was shown before is here already, and would blink if it waited for its "load".
+  if (image.complete && image.naturalWidth > 0) showLoaded();
   return { content: [scroller, preloader.element], controls: zoom.controls };
 }
 
