@@ -13,6 +13,7 @@ import {
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
+import { reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
 
 /** Runs the disturbance and checks that the message in the middle of the view is where it was. */
@@ -157,6 +158,30 @@ test("the place survives a picture taking its shape above it, and a dialog", asy
     await page.getByRole("button", { name: "Позже" }).click();
     await expect(page.locator(".chat-lines")).toBeVisible();
   });
+});
+
+test("an album seen before has its shape before its pictures are there again", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  for (const height of [1800, 400, 900]) await seed.picture(boris, anna, { width: 900, height });
+  const page = await openAs(anna);
+  const grid = page.locator(".chat-album-grid");
+  const shape = () => grid.evaluate(({ style }: HTMLElement) => style.aspectRatio);
+  await openChat(page, boris);
+  await expect(grid.locator("img")).toHaveCount(3);
+  const seen = await shape();
+  await page.waitForFunction(() => localStorage.tolvira_media_aspect_cache_v1);
+
+  await page.evaluate(async () => Promise.all((await caches.keys()).map((name) => caches.delete(name))));
+  gateway.holdReplies("file_url");
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  expect(await shape()).toBe(seen);
+  await expect(grid.locator("img")).toHaveCount(0);
 });
 
 test.describe("a chat of 10,000 messages", () => {

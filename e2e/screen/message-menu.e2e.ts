@@ -93,16 +93,33 @@ test("a reaction to one photo of an album shows on it to both sides, and a click
   expect(gateway.received("reaction_set").map(({ id }) => id)).toEqual([first.id, first.id]);
 });
 
-test("the menu on an album's caption changes the caption", async ({ anna, boris, seed, openAs }) => {
-  await seed.picture(anna, boris, { text: "Закат" });
-  await seed.picture(anna, boris);
+test("an album's one caption is changed from any of its photos, and from the caption", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  // Some servers give a file without a caption such a text.
+  for (const _ of [1, 2, 3]) await seed.picture(anna, boris, { text: "[file] Фото.jpg" });
   const page = await openChatToWrite(await openAs(anna), boris);
-  const caption = page.locator(".chat-album-surface .msg-caption");
+  const other = await openChatToWrite(await openAs(boris), anna);
+  const photo = (at: number) => page.locator(".chat-album-item").nth(at);
+  const caption = (of: Page) => of.locator(".chat-album-surface .msg-caption");
 
-  await chooseFromMenu(caption, "msg_edit");
-  await expect(composer(page)).toHaveValue("Закат");
-  await say(page, "Рассвет");
-  await expect(caption).toHaveText("Рассвет");
+  for (const [pressed, former, text] of [
+    [photo(1), "", "Закат"],
+    [photo(0), "Закат", "Рассвет"],
+    [photo(2), "Рассвет", "Полдень"],
+    [caption(page), "Полдень", "Полночь"],
+  ] as const) {
+    await chooseFromMenu(pressed, "msg_edit");
+    await expect(composer(page)).toHaveValue(former);
+    await say(page, text);
+    for (const side of [page, other]) {
+      await expect(caption(side)).toHaveText(text);
+      await expect(side.locator(".msg-album .chat-album-item")).toHaveCount(3);
+    }
+  }
 });
 
 test("pins outlive a reload, and their list jumps to one and unpins all", async ({ anna, boris, seed, openAs }) => {

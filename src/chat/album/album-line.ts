@@ -8,6 +8,7 @@ import { renderReactionsBar } from "../bubble/reactions-bar";
 import { renderMessageSelectToggle } from "../bubble/select-toggle";
 import { applySenderAccent, type MessagePeople, renderSenderAvatar, renderSenderLine } from "../bubble/sender";
 import { renderMediaOverlayControls } from "../media/media-overlay";
+import { resolvePreviewAspectRatio } from "../media/media-shape";
 import { renderVisualPreview } from "../media/preview-button";
 import { renderMessageText } from "../text/message-text";
 import { type AlbumRun, type AlbumRunItem, lastAlbumItem } from "./album-run";
@@ -20,8 +21,6 @@ const EDGE_ATTRIBUTES = {
   "data-album-edge-bottom": AlbumSide.Bottom,
   "data-album-edge-left": AlbumSide.Left,
 };
-
-const UNKNOWN_SIZE = { w: 1000, h: 1000 };
 
 interface AlbumSurfaceOptions {
   boardUi: boolean;
@@ -44,9 +43,9 @@ function renderAlbumToggle({ items, opts }: AlbumContent): HTMLElement | null {
   return renderMessageSelectToggle({ ...opts, selectionIdx: groupEndIdx, groupStartIdx: items[0].idx, groupEndIdx });
 }
 
+/** Only the ratio matters to the layout. A picture of unknown shape is laid out as a square. */
 function sizeOf({ info }: AlbumRunItem) {
-  const [w, h] = [info.thumbW ?? info.mediaW, info.thumbH ?? info.mediaH];
-  return w && h ? { w, h } : UNKNOWN_SIZE;
+  return { w: resolvePreviewAspectRatio(info) ?? 1, h: 1 };
 }
 
 /** In percent, so that the mosaic shrinks as a whole in a bubble narrower than its frame. */

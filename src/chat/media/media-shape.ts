@@ -29,7 +29,7 @@ function ratioOf(width: number | null, height: number | null): number | null {
   return width && height ? width / height : null;
 }
 
-function resolvePreviewAspectRatio(info: AttachmentInfo): number | null {
+export function resolvePreviewAspectRatio(info: AttachmentInfo): number | null {
   const told = ratioOf(info.thumbW, info.thumbH) ?? ratioOf(info.mediaW, info.mediaH);
   const measured = getCachedMediaAspectRatio(info.fileId) ?? getCachedLocalMediaAspectRatio(info.transfer?.localId);
   // A loaded picture tells its shape more exactly than its thumbnail's size does.

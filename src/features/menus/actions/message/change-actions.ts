@@ -1,5 +1,8 @@
+import { captionOf } from "../../../../core/format/message-preview";
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
+import { fileOf, serverMessageId } from "../../../../core/model/message";
 import { withDialog } from "../../../../core/model/state/dialogs";
+import { captionHolderOf } from "../../../../files/viewer/media-album";
 import { withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
@@ -32,9 +35,12 @@ export function changeActions({ store, send, showToast, ...services }: Services)
       );
     },
 
-    msg_edit: onStoredMessage(({ chatKey, id, message }) => {
-      if (requireOnline(store)) services.beginEditingMessage(chatKey, id, message.text);
-    }),
+    msg_edit({ chatKey, message: pressed }) {
+      const message = captionHolderOf(store.get().conversations[chatKey] ?? [], pressed);
+      const id = serverMessageId(message);
+      const text = fileOf(message) ? captionOf(message) : message.text;
+      if (id !== null && requireOnline(store)) services.beginEditingMessage(chatKey, id, text);
+    },
 
     // The line goes when the server answers.
     msg_delete: onStoredMessage(({ id }) => {
