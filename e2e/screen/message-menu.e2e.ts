@@ -70,6 +70,25 @@ test("a double click steps on in the viewer, saves one copy, and never reaches w
   await expect(composer(page)).toBeFocused();
 });
 
+test("a double tap that forwards a message does not send the draft beneath the dialog", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  await composer(page).fill("Может, лучше в");
+  const send = await sendButton(page).boundingBox();
+  await chooseFromMenu(bubble(page, "Электричка"), "msg_forward");
+  await page.locator(".forward-row", { hasText: "Борис" }).first().tap();
+  await expect(page.getByRole("button", { name: "Отправить (1)" })).toBeEnabled();
+  // Phones count every tap as a first one, as this mouse does.
+  for (const _ of ["first", "second"]) await page.mouse.click((send?.x ?? 0) + 16, (send?.y ?? 0) + 6);
+  await expect(page.locator(".chat-lines .msg-forward, .chat-lines .msg-ref").last()).toBeVisible();
+  await expect(composer(page)).toHaveValue("Может, лучше в");
+});
+
 test("a reaction to one photo of an album shows on it to both sides, and a click on it joins in", async ({
   anna,
   boris,

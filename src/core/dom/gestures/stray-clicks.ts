@@ -1,5 +1,15 @@
+import { isCoarsePointerUi } from "../../platform/device/device-traits";
 import { closestToTarget } from "../event-target";
 import { stopEventImmediate } from "../stop-event";
+
+/** Phones count every tap as a first one, so a double tap is told by its time and place. */
+const DOUBLE_TAP_MS = 500;
+const DOUBLE_TAP_PX = 32;
+
+function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
+  if (!before || !isCoarsePointerUi() || press.timeStamp - before.timeStamp > DOUBLE_TAP_MS) return false;
+  return Math.hypot(press.clientX - before.clientX, press.clientY - before.clientY) <= DOUBLE_TAP_PX;
+}
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
@@ -16,10 +26,16 @@ const SURFACES = ".ctx-menu, .modal-page .modal, .overlay, .chat-lines";
  */
 export function ignoreStrayClicks(): void {
   let pressed: Element | null = null;
+  let lastPress: MouseEvent | null = null;
+  let isSecondTap = false;
 
   function check(event: MouseEvent): void {
+    if (event.type === "mousedown") {
+      isSecondTap = isDoubleTap(event, lastPress);
+      lastPress = event;
+    }
     const surface = closestToTarget(event, SURFACES);
-    const isRepeated = event.detail > 1;
+    const isRepeated = event.detail > 1 || (event.detail === 1 && isSecondTap);
     const isStray = surface !== pressed || closestToTarget(event, "a[download]") !== null;
     if (isRepeated && isStray) {
       stopEventImmediate(event);
