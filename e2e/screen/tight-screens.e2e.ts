@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
-import { composer, openChat, openChatToWrite, sendButton } from "../support/chat";
+import { afterPaint, composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
@@ -200,4 +200,25 @@ test("above the keyboard a message can be forwarded, with a comment", async ({ a
   expect(await bottomOf(page.locator(".forward-row", { hasText: "Борис" }).first())).toBeLessThanOrEqual(
     buttons?.y ?? 0,
   );
+});
+
+test("a chat that is chosen to forward to stays under the finger", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  for (let room = 1; room <= 12; room++) seed.group(`Поход ${room}`, [anna, boris]);
+  const page = await openAs(anna, { phone: true, viewport: { width: 375, height: 667 } });
+  await openChat(page, boris);
+  await chooseFromMenu(page.locator(".msg-text"), "msg_forward");
+  const row = page.locator(".forward-row", { hasText: "Борис" }).first();
+  const expectToStayAtTap = async () => {
+    const before = await row.boundingBox();
+    await row.tap();
+    await afterPaint(page);
+    expect((await row.boundingBox())?.y).toBe(before?.y);
+  };
+  await expectToStayAtTap();
+  await expectToStayAtTap();
+
+  await page.getByRole("searchbox", { name: "Поиск контакта, чата или доски" }).tap();
+  await openKeyboard(page, 400);
+  await expectToStayAtTap();
 });

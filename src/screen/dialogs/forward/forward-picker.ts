@@ -96,7 +96,10 @@ export function renderForwardSelectModal(
 
   function syncForwardSelection(): void {
     const chipHadFocus = summary.chips.contains(document.activeElement);
+    const { offsetTop } = list.element;
     summary.show(list.syncSelection());
+    // The chips come and go above the list. Its rows stay in place, or a second tap would choose the next chat.
+    list.element.scrollTop += list.element.offsetTop - offsetTop;
     // The pressed chip is gone, and the picker's keys work only while the focus is inside it.
     if (chipHadFocus) focusElement(root);
   }
@@ -109,6 +112,10 @@ export function renderForwardSelectModal(
   installRowKeys(root);
   search.addEventListener("input", () => list.filterForwardRows(search.value));
   list.element.addEventListener("change", syncForwardSelection);
+  // If a tap on a chat closed the keyboard, the list would move, and a second tap would choose someone else.
+  list.element.addEventListener("mousedown", (event) => {
+    if (document.documentElement.classList.contains("kbd-open")) event.preventDefault();
+  });
   list.filterForwardRows("");
   syncForwardSelection();
 
