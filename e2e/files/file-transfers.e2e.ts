@@ -71,15 +71,6 @@ const failures: [string, (gateway: TestGateway, upload: () => Promise<void>) => 
       return upload();
     },
   ],
-  [
-    "an offer lost with the connection",
-    async (gateway, upload) => {
-      gateway.loseRequest("file_offer");
-      await upload();
-      await gateway.waitFor("file_offer");
-      gateway.dropSockets();
-    },
-  ],
 ];
 
 for (const [failure, fail] of failures) {
@@ -102,6 +93,35 @@ for (const [failure, fail] of failures) {
     await fileRow(sender, NAME).getByRole("button", { name: "Повторить" }).click();
     expect(await heldDigest(fileRow(receiver, NAME))).toBe(sha256(bytes));
     for (const page of [sender, receiver]) await expect(fileRow(page, NAME)).toHaveCount(1);
+  });
+}
+
+const lostOffers: [string, (gateway: TestGateway) => void][] = [
+  ["an offer", (gateway) => gateway.loseRequest("file_offer")],
+  ["the answer to an offer", (gateway) => gateway.loseReply("file_offer_result")],
+];
+
+for (const [frame, lose] of lostOffers) {
+  test(`${frame} is lost with the connection, and the files still arrive by themselves, once and in order`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    seed.message(anna, boris, "Привет");
+    const [sender, receiver] = await Promise.all([openAs(anna), openAs(boris)]);
+    await Promise.all([openChat(sender, boris), openChat(receiver, anna)]);
+    lose(gateway);
+    const files = ["1.pdf", "2.pdf"].map((name) => ({ name, bytes: randomBytes(1000) }));
+    for (const { name, bytes } of files) await shareFile(sender, name, PDF, bytes);
+    await gateway.waitFor("file_offer");
+    gateway.dropSockets();
+
+    for (const { name, bytes } of files) expect(await heldDigest(fileRow(receiver, name))).toBe(sha256(bytes));
+    for (const page of [sender, receiver]) {
+      await expect(page.locator(".file-row")).toContainText(files.map(({ name }) => name));
+    }
   });
 }
 

@@ -168,11 +168,9 @@ test("a failed upload is still a failure after the list of transfers was cleared
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna);
   await openChat(page, boris);
-  gateway.loseRequest("file_offer");
+  gateway.refuseUpload(405);
+  gateway.loseRequest("file_chunk");
   await shareFile(page, NAME, "application/zip", randomBytes(1000));
-  await gateway.waitFor("file_offer");
-  await expect(fileRow(page, NAME).locator(".file-chip-state")).not.toHaveText("Готово");
-  gateway.dropSockets();
   await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
 
   await openFilesPage(page);

@@ -54,7 +54,7 @@ function fitsTime({ attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMes
  * those that the chat held at the first attempt. The time must fit too, unless the server is known to have the message,
  * or nothing is known of the server's clock.
  */
-function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
+export function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
   const { text, attempts, afterId } = entry;
   if (!attempts || (row.id ?? 0) <= (afterId ?? 0) || !isSameText(text, row.text)) return false;
   const isIdEnough = state.serverAheadSeconds === null && afterId !== undefined;

@@ -4,18 +4,33 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { nowSeconds } from "../../../core/platform/clock";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { withHiddenMessage } from "../../../persistence/messages/local-removal";
+import { asWritten } from "../../../persistence/outbox/message-stage";
+import { newestIdIn } from "../../../persistence/outbox/outbox-lines";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
-import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
+import {
+  findOfferedMessage,
+  offerFrame,
+  withAcceptance,
+  withOutgoingFile,
+  withReceipt,
+  withRefusalNotice,
+} from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
 import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
 import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
+
+/** How often a file is offered, at most. Its offer may be what ends the connection each time. */
+const MAX_OFFERS = 5;
+/** How often the history is asked for after a missing answer. A dead connection is noticed before the last time. */
+const MAX_LOOKS = 5;
 
 interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver">, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
@@ -32,7 +47,7 @@ function hasRecord({ fileTransfers }: AppState, { localId }: FileUploadJob): boo
 
 /** Outgoing files, from the user's choice to the receivers' receipts. A job waits, is offered, then uploads. */
 export function createFileUploadsFeature(options: FileUploadsOptions) {
-  const { store, send, updateTransferByLocalId } = options;
+  const { store, send, catchUp, updateTransferByLocalId } = options;
   const transports = createUploadTransports({ ...options, onHandedOver });
   /** In the order in which the user chose the files. */
   const jobs = new Set<FileUploadJob>();
@@ -53,14 +68,17 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const refusal = getUploadRefusal(store.get(), file, target);
     if (refusal) return refuse(refusal);
 
+    const localId = options.nextTransferId();
+    const text = caption.trimEnd();
     const job: FileUploadJob = {
-      localId: options.nextTransferId(),
+      localId,
       userId: selfId,
       file,
       name: file.name || UNNAMED_FILE,
       target,
-      caption: caption.trimEnd(),
+      caption: text,
       stage: "queued",
+      offer: { localId, ts: nowSeconds(), text },
       bytesSent: 0,
       ...NO_PROGRESS,
       aborted: false,
@@ -76,14 +94,16 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** Makes one offer at a time, since the server need not say which one it answers. */
   function pumpUploadQueue(): void {
     const countMoving = () => listJobs("uploading").length - countHandedOver();
-    const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
+    const isFull = () => listJobs("offered", "lost").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
       job.stage = "offered";
+      const offer = asWritten(job.offer, Date.now(), newestIdIn(store.get(), conversationKey(job.target)));
+      job.offer = offer;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         store.set({ status: `Предложение файла: ${job.name}` });
-        setTimeout(() => giveUpWaiting(job), options.deviceCaps.fileGetTimeoutMs);
+        setTimeout(settleOffer, options.deviceCaps.fileGetTimeoutMs, job, offer);
       } else {
         jobs.delete(job);
         transports.reportFailed(job);
@@ -98,20 +118,30 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   }
 
   /**
-   * The server may have refused the offer by an "error", which doesn't name it. Later files go on, and the user may send
-   * this one again. A late answer still counts.
+   * Decides what becomes of an offer without an answer, once the chat's history has come. One that was lost with an earlier
+   * connection is made again. Otherwise the server may have refused it by an "error", which doesn't name it. Later files go
+   * on, and the user may send this one again. A late answer still counts.
    */
-  function giveUpWaiting(job: FileUploadJob): void {
-    if (job.stage !== "offered" || !jobs.has(job)) return;
-    job.stage = "overdue";
-    transports.reportFailed(job);
+  async function settleOffer(job: FileUploadJob, offer = job.offer): Promise<void> {
+    const isOpen = () => store.get().authed && job.offer === offer && listJobs("offered", "lost").includes(job);
+    let hasCome = false;
+    for (let looks = 0; looks < MAX_LOOKS && !hasCome && isOpen(); looks++)
+      hasCome = await catchUp(conversationKey(job.target));
+    if (!isOpen()) return;
+    if (job.stage === "lost" && hasCome && (offer.attempts ?? 0) < MAX_OFFERS) {
+      job.stage = "queued";
+      if (job.aborted) jobs.delete(job);
+    } else {
+      job.stage = "overdue";
+      transports.reportFailed(job);
+    }
     pumpUploadQueue();
   }
 
   /** Every tab receives every result, so a result that names an unknown offer is another tab's. */
   function findUnanswered(frame: GatewayMessage): FileUploadJob | undefined {
     const localId = asText(frame.local_id);
-    return listJobs("offered", "overdue").find((job) => job.localId === localId);
+    return listJobs("offered", "lost", "overdue").find((job) => job.localId === localId);
   }
 
   function failOffer(job: FileUploadJob, error: string): void {
@@ -155,12 +185,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     });
   }
 
-  /**
-   * The user has called the file off before this answer named its message. Without the file nobody can open that, so it
-   * is deleted for everybody, and hidden here in case that fails.
-   */
-  function deleteCalledOff(frame: GatewayMessage): void {
-    const id = asPositiveInteger(frame.msg_id);
+  /** Deletes the message of a file that will not come, for everybody, and hides it here in case that fails. */
+  function deleteMessage(id: number | null | undefined): void {
     if (!id) return;
     store.set((state) => withHiddenMessage(state, id));
     send({ type: "message_delete", id });
@@ -171,7 +197,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (!job) return;
     jobs.delete(job);
     const fileId = asText(frame.file_id);
-    if (job.aborted) deleteCalledOff(frame);
+    if (job.aborted) deleteMessage(asPositiveInteger(frame.msg_id));
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
@@ -240,16 +266,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     }
   }
 
-  /**
-   * Fails the offers whose answers were lost with the connection. They would otherwise keep later files waiting for
-   * ever.
-   */
-  function failUnansweredOffers(): void {
-    const unanswered = listJobs("offered");
-    for (const job of listJobs("offered", "overdue")) jobs.delete(job);
-    unanswered.forEach(transports.reportFailed);
-  }
-
   followUploadsElsewhere(store);
   let seen = store.get();
   store.subscribe(() => {
@@ -258,9 +274,15 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
+    if (online) for (const job of listJobs("lost")) deleteMessage(findOfferedMessage(store.get(), job)?.id);
     if (online === before.authed) return;
-    if (online) pumpUploadQueue();
-    else failUnansweredOffers();
+    if (online) {
+      for (const job of listJobs("lost")) void settleOffer(job);
+      pumpUploadQueue();
+    } else {
+      for (const job of listJobs("overdue")) jobs.delete(job);
+      for (const job of listJobs("offered")) job.stage = "lost";
+    }
   });
 
   return {

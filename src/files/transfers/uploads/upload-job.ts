@@ -1,4 +1,5 @@
 import type { ChatTarget } from "../../../core/model/chat-target";
+import type { OutboxEntry } from "../../../core/model/composer";
 import type { ProgressMeter } from "../progress-meter";
 
 export interface FileUploadJob extends ProgressMeter {
@@ -10,8 +11,13 @@ export interface FileUploadJob extends ProgressMeter {
   name: string;
   target: ChatTarget;
   caption: string;
-  /** "queued" until its offer has left, and "offered" or, after a time, "overdue" until the server has answered that. */
-  stage: "queued" | "offered" | "overdue" | "uploading";
+  /**
+   * "queued" until its offer has left, and "offered" or, after a time, "overdue" until the server has answered that. "lost"
+   * if the connection has ended first: the server may have made the file's message.
+   */
+  stage: "queued" | "offered" | "lost" | "overdue" | "uploading";
+  /** Tells the attempts to offer the file, as the outbox does for a text. The server's message is recognised by it. */
+  offer: OutboxEntry;
   /** Known from the server's answer on. */
   fileId?: string;
   /** The offset that the server is known to have reached. */

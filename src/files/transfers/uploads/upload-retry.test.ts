@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { FileTransfer } from "../../../core/model/files";
-import { ONLINE, OUTAGE } from "../../../testing/app-store";
+import { MINUTE_MS } from "../../../core/units";
+import { OUTAGE } from "../../../testing/app-store";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
 
@@ -33,8 +34,7 @@ test("two clicks on a failed upload replace its line by one new offer", async ()
 test("the line of an attempt that the server never had goes from the other tabs too", async () => {
   const { files, sent, store } = fileRuntime({ selected: PEER, friends: [FRIEND] });
   files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
-  store.set(OUTAGE);
-  store.set(ONLINE);
+  await settle(MINUTE_MS);
   const localId = store.get().fileTransfers[0]?.localId ?? "";
   await files.retryOwnFile(localId);
   expect(sent).toMatchObject([{ type: "file_offer" }, { type: "file_offer" }]);
