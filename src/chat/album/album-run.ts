@@ -56,6 +56,17 @@ export function collectAlbumRun(source: AlbumSource, startIdx: number): AlbumRun
   return run;
 }
 
+/** The run that the message at `index` stands in. A chat fills its albums in order, from their sender's first message on. */
+export function findAlbumRun(source: AlbumSource, index: number): AlbumRun | null {
+  let next = index;
+  while (isSameAlbumGroup(source.msgs[next - 1], source.msgs[next])) next -= 1;
+  for (;;) {
+    const run = collectAlbumRun(source, next);
+    next += run?.length ?? 1;
+    if (next > index) return run;
+  }
+}
+
 export function lastAlbumItem(run: AlbumRun): AlbumRunItem {
   return run.at(-1) ?? run[0];
 }

@@ -1,7 +1,7 @@
 import { isSameAlbumGroup } from "../../chat/lines/message-groups";
 import { detectFileKind } from "../../core/format/files/file-kind";
 import { captionOf } from "../../core/format/message-preview";
-import { type ChatMessage, fileOf, findSameMessage, serverMessageId } from "../../core/model/message";
+import { type ChatMessage, fileOf } from "../../core/model/message";
 
 const VIEWER_ALBUM_MAX_ITEMS = 12;
 
@@ -49,11 +49,4 @@ export function resolveMediaAlbum(messages: readonly ChatMessage[], index: numbe
     prevIdx: index > first ? index - 1 : null,
     nextIdx: index < last ? index + 1 : null,
   };
-}
-
-/** The message that holds the caption of a photo: in an album, one photo's caption stands for all of them. */
-export function captionHolderOf(messages: readonly ChatMessage[], photo: ChatMessage): ChatMessage {
-  const album = resolveMediaAlbum(messages, findSameMessage(messages, photo));
-  const members = album?.indices.flatMap((at) => messages[at] ?? []) ?? [];
-  return members.find((member) => captionOf(member) && serverMessageId(member) !== null) ?? photo;
 }

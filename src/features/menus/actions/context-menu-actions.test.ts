@@ -30,6 +30,7 @@ const SPIED = [
   "flushSaveOutbox",
   "sendNow",
   "openRenameModal",
+  "beginEditingMessage",
 ] as const;
 
 function menus(state: Partial<AppState> = {}) {
@@ -104,6 +105,20 @@ describe("a message's menu", () => {
     const { store, pick } = menus({ ...chatOf(stored), editing: { key: PEER_KEY, id: 7, prevDraft: "draft" } });
     await pick(line(0), item);
     expect(store.get()).toMatchObject({ editing: null, input: "draft" });
+  });
+
+  test("a photo's caption is changed in its own album, not in the one beside it", async () => {
+    const captions: Record<number, string> = { 5: "первый", 15: "второй" };
+    // An album of twelve, and one of four.
+    const photos = Array.from({ length: 16 }, (_, index) =>
+      outgoing(index + 1, { text: captions[index + 1] ?? "", attachment: { ...FILE, fileId: `f${index}` } }),
+    );
+    const { spies, pick } = menus(chatOf(...photos));
+    for (const index of [11, 12]) await pick(line(index), "msg_edit");
+    expect(spies.beginEditingMessage.mock.calls).toEqual([
+      [PEER_KEY, 5, "первый"],
+      [PEER_KEY, 15, "второй"],
+    ]);
   });
 
   test("the selected text is copied in place of the message, by that one menu only", async () => {

@@ -1,8 +1,10 @@
+import { findAlbumRun } from "../../../../chat/album/album-run";
+import { describeChatView } from "../../../../chat/chat-view";
 import { captionOf } from "../../../../core/format/message-preview";
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
-import { fileOf, serverMessageId } from "../../../../core/model/message";
+import type { AppState } from "../../../../core/model/app-state";
+import { type ChatMessage, fileOf, serverMessageId } from "../../../../core/model/message";
 import { withDialog } from "../../../../core/model/state/dialogs";
-import { captionHolderOf } from "../../../../files/viewer/media-album";
 import { withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
@@ -15,6 +17,15 @@ type Services = Pick<
   MenuServices,
   "store" | "send" | "showToast" | "beginEditingMessage" | "sendNow" | "flushSaveOutbox"
 >;
+
+/** The message that holds the caption of a photo in the open chat: an album shows one photo's caption for all of them. */
+function captionHolderOf(state: AppState, photo: ChatMessage): ChatMessage {
+  if (!state.selected) return photo;
+  const view = describeChatView(state, state.selected);
+  const drawn = { ...view, virtualEnd: view.msgs.length, unreadInsertIdx: -1 };
+  const album = findAlbumRun(drawn, view.msgs.indexOf(photo));
+  return album?.find(({ msg }) => captionOf(msg))?.msg ?? photo;
+}
 
 /** Editing, deleting and moving in time. */
 export function changeActions({ store, send, showToast, ...services }: Services) {
@@ -36,7 +47,7 @@ export function changeActions({ store, send, showToast, ...services }: Services)
     },
 
     msg_edit({ chatKey, message: pressed }) {
-      const message = captionHolderOf(store.get().conversations[chatKey] ?? [], pressed);
+      const message = captionHolderOf(store.get(), pressed);
       const id = serverMessageId(message);
       const text = fileOf(message) ? captionOf(message) : message.text;
       if (id !== null && requireOnline(store)) services.beginEditingMessage(chatKey, id, text);
