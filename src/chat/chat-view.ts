@@ -26,7 +26,8 @@ const SHOWN_FIELDS = {
 type ShownField = (typeof SHOWN_FIELDS)[keyof typeof SHOWN_FIELDS] | "fileTransfers";
 
 /** These only change along with others, or can wait for the next redraw. */
-type UnwatchedField = "page" | "selected" | "selfId" | "friends" | "lastRead" | "chatSearchCounts" | "pinnedBarHidden";
+type UnwatchedField =
+  "page" | "conn" | "selected" | "selfId" | "friends" | "lastRead" | "chatSearchCounts" | "pinnedBarHidden";
 
 /** All that the drawing of the chat may read, so that nothing it shows can grow stale. */
 export type ChatState = Pick<AppState, ShownField | UnwatchedField>;

@@ -96,7 +96,7 @@ function renderCaption({ idx, msg }: AlbumRunItem, { items, opts }: AlbumContent
 export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
   const { items, sender, quoted } = album;
   const first = items[0].msg;
-  const last = lastAlbumItem(items).msg;
+  const { msg: last, info: lastFile } = lastAlbumItem(items);
   // A run never holds two different captions.
   const captioned = items.find(({ msg }) => captionOf(msg));
   const caption = captioned ? captionOf(captioned.msg) : "";
@@ -108,7 +108,7 @@ export function fillAlbumLine(line: HTMLElement, album: AlbumContent): void {
     renderMessageRef(first, quoted),
     buildElement("div", { class: "chat-album-surface" }, [
       renderGrid(album, caption, mosaic),
-      renderAttachFooter(captioned ? renderCaption(captioned, album) : null, renderMessageMeta(last), true),
+      renderAttachFooter(captioned ? renderCaption(captioned, album) : null, renderMessageMeta(last, lastFile), true),
     ]),
     reactions,
   ]);

@@ -42,7 +42,7 @@ function renderFileContent(
 ) {
   const caption = captionOf(message);
   const rowOptions = { ...options, caption };
-  const meta = renderMessageMeta(message);
+  const meta = renderMessageMeta(message, info);
   const captionElement = caption ? renderMessageText(caption, { boardUi: options.boardUi, isCaption: true }) : null;
   const metaOverPicture = isVisualMedia(info) && !caption;
   const footer = metaOverPicture ? meta : renderAttachFooter(captionElement, meta, isVisualMedia(info));

@@ -3,6 +3,8 @@ import { buildByCopying } from "../../core/dom/reconcile";
 import { formatDayAndTime } from "../../core/format/time/day";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
+import { nowSeconds } from "../../core/platform/clock";
+import type { AttachmentInfo } from "../media/attachment-info";
 
 const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; title: string }> = {
   sending: { glyph: "…", title: "Отправляется…" },
@@ -46,20 +48,20 @@ const buildDeliveryMark = buildByCopying((status: MessageStatus, glyph: string, 
 });
 
 function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
-  if (message.kind !== "out" || !message.status) return null;
-  return buildDeliveryMark(
-    message.status,
-    deliveryStatusGlyph(message, message.status),
-    formatDeliveryStatusTitle(message),
-  );
+  const { kind, status, attachment, ts } = message;
+  if (kind !== "out" || !status) return null;
+  const mark = buildDeliveryMark(status, deliveryStatusGlyph(message, status), formatDeliveryStatusTitle(message));
+  // Most files leave at once. Only one that is kept waiting shows its clock, or the time beside it would jump for each.
+  if (status === "sending" && attachment) mark.style.animation = `msg-mark-withheld 1s ${ts - nowSeconds()}s`;
+  return mark;
 }
 
 /** The time, the edit mark and the delivery mark. */
-export function renderMessageMeta(message: ChatMessage): HTMLElement {
+export function renderMessageMeta(message: ChatMessage, file?: AttachmentInfo | null): HTMLElement {
   return buildElement("div", { class: "msg-meta" }, [
     buildElement("span", { class: "msg-meta-item msg-time" }, [formatTimeHm(message.ts)]),
     message.edited && renderEditedMark(message),
-    renderDeliveryMark(message),
+    renderDeliveryMark(file?.waitingMark ? { ...message, status: file.waitingMark } : message),
   ]);
 }
 

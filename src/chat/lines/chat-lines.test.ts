@@ -76,6 +76,23 @@ test("a photo whose upload failed leaves its album and offers the retry", () => 
   expect(lines.at(-1)?.querySelector("[data-action=file-retry]")?.textContent).toBe("Повторить");
 });
 
+test.each<[FileTransfer["status"], AppState["conn"], string[]]>([
+  ["offering", "disconnected", ["В очереди (нет соединения)"]],
+  ["offering", "connected", ["Отправляется…"]],
+  ["uploading", "connected", []],
+  ["error", "disconnected", []],
+])("an own photo (%s, %s) has a text's mark until it leaves, also in an album", (status, conn, titles) => {
+  const photos = ["ft-1", "ft-2"].map((localId) => ({ localId, name: "a.jpg", size: 10 }));
+  const line = { ...outgoing(0, { id: null, text: "" }), status: undefined };
+  const msgs = photos.map((file) => ({ ...line, attachment: { kind: "file", ...file } as const }));
+  const sent = { id: null, url: "blob:a", direction: "out", status } as const;
+  const fileTransfers = photos.map((file) => fileTransfer({ ...file, ...sent }));
+  for (const lines of [msgs.slice(1), msgs]) {
+    const marks = openChat()(lines, { conn, fileTransfers }).at(-1)?.querySelectorAll<HTMLElement>(".msg-status");
+    expect([...(marks ?? [])].map(({ title }) => title)).toEqual(titles);
+  }
+});
+
 test.each([1, 2])("a board's caption is drawn with its markup under %i photos", (count) => {
   const msgs = [photo(1, { text: "- a" }), photo(2)].slice(0, count);
   const lines = openChat()(msgs, {}, { boardUi: true });

@@ -1,8 +1,8 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
-import { UNNAMED_FILE } from "../../core/model/files";
-import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
+import { stageOfTransfer, UNNAMED_FILE } from "../../core/model/files";
+import { type ChatMessage, type FileAttachment, fileOf, type MessageStatus } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
 import { memoizeLast } from "../../core/same-inputs";
@@ -33,6 +33,8 @@ export interface AttachmentInfo {
   isVideo: boolean;
   isAudio: boolean;
   hasProgress: boolean;
+  /** The delivery mark of an own file that has not left yet: the same as a text would have. */
+  waitingMark: MessageStatus | null;
 }
 
 const indexTransfers = memoizeLast((transfers: readonly FileTransfer[]) => {
@@ -62,6 +64,11 @@ function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, 
   if (transfer) return isTransferActive(transfer) ? "" : formatTransferStatus(transfer);
   if (!offer) return "";
   return mobileUi ? "Входящий файл (принять в «Файлы»)" : "Входящий файл (принять в «Файлы» / F7)";
+}
+
+function waitingMarkOf(transfer: FileTransfer | null, { conn }: ChatState): MessageStatus | null {
+  if (!transfer || stageOfTransfer(transfer) !== "unanswered") return null;
+  return conn === "connected" ? "sending" : "queued";
 }
 
 export interface AttachmentContext {
@@ -107,6 +114,7 @@ export function resolveAttachmentInfo(
     isVideo: kind === "video",
     isAudio: kind === "audio",
     hasProgress: transfer !== null && isTransferActive(transfer),
+    waitingMark: waitingMarkOf(transfer, state),
   };
 }
 
