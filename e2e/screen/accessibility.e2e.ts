@@ -1,7 +1,9 @@
 import { expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
+import { openMenuOn } from "../support/menus";
 import { openPage } from "../support/pages";
 import { openInViewer } from "../support/viewer";
 
@@ -48,7 +50,23 @@ test("a phone's list, chat, viewer and emoji picker have no serious accessibilit
   }
 });
 
-test("forced colours leave the icons, the delivery marks and the open chat's row to be seen", async ({
+test("a screen reader hears who wrote a message, and how far an own one has come", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Ты где?");
+  seed.message(anna, boris, "Здесь");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const lineOf = (name: string) => page.locator(".chat-lines").getByRole("group", { name });
+  await expect(lineOf("Борис")).toContainText("Ты где?");
+  await expect(lineOf("Анна")).toContainText("Здесь");
+  await expect(lineOf("Анна").getByRole("img", { name: "Прочитано" })).toBeVisible();
+});
+
+test("forced colours leave the icons, the delivery marks, the edges and the open chat's row to be seen", async ({
   anna,
   boris,
   seed,
@@ -62,5 +80,31 @@ test("forced colours leave the icons, the delivery marks and the open chat's row
     page.locator(selector).evaluate((mark, part) => getComputedStyle(mark, part).backgroundColor, pseudo);
   expect(await colorOf(".nav-toggle", "::before")).not.toBe(ground);
   expect(await colorOf(".msg-status")).not.toBe(ground);
-  await expect(page.locator(".row-sel")).toHaveCSS("outline-style", "solid");
+  for (const edged of [".row-sel", ".msg-body"]) await expect(page.locator(edged)).toHaveCSS("outline-style", "solid");
+});
+
+test("forced colours show which field has the focus, and which message is chosen", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const text of ["Привет", "Пока"]) seed.message(anna, boris, text);
+  const page = await openAs(anna, { forcedColors: "active" });
+  await openChat(page, boris);
+  for (const [field, outlined] of [
+    [composer(page), ".composer-field"],
+    [page.getByRole("searchbox", { name: "Поиск" }), ".sidebar-search-input"],
+  ] as const) {
+    await field.focus();
+    await expect(page.locator(outlined)).toHaveCSS("outline-style", "solid");
+    await expect(page.locator(outlined)).not.toHaveCSS("outline-color", "rgba(0, 0, 0, 0)");
+  }
+
+  await openMenuOn(line(page, "Привет"));
+  await page.locator(".ctx-item", { hasText: "Выбрать" }).click();
+  const ticks = page.locator(".msg-select");
+  await expect(ticks).toHaveCount(2);
+  const shown = await ticks.evaluateAll((all) => all.map((tick) => getComputedStyle(tick, "::before").visibility));
+  expect(shown).toEqual(["visible", "hidden"]);
 });

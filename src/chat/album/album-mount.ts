@@ -18,7 +18,8 @@ function renderAlbumPlaceholder(kind: ChatMessage["kind"], text: string): HTMLEl
 
 export function mountAlbumLine(album: AlbumContent): HTMLElement {
   const { kind } = album.items[0].msg;
-  const mount = buildElement("div", { class: `${LINE_CLASSES[kind]} msg-attach msg-album msg-album-loading` });
+  const className = `${LINE_CLASSES[kind]} msg-attach msg-album msg-album-loading`;
+  const mount = buildElement("div", { class: className, role: "group", "aria-label": album.sender.name });
   chatMediaSurface.mount(mount, {
     draw: (surface) => surface.renderDeferredAlbumLineSurface({ mount, ...album }),
     drawStandIn: (failed) => {

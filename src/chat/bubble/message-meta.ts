@@ -43,7 +43,13 @@ function renderEditedMark({ edited_ts }: ChatMessage): HTMLElement {
 }
 
 const buildDeliveryMark = buildByCopying((status: MessageStatus, glyph: string, title: string) => {
-  const attributes = { class: `msg-meta-item msg-status msg-status-${status}`, title, "data-glyph": glyph };
+  // As an image, the mark is read out by its title.
+  const attributes = {
+    class: `msg-meta-item msg-status msg-status-${status}`,
+    role: "img",
+    title,
+    "data-glyph": glyph,
+  };
   return buildElement("span", attributes, [glyph]);
 });
 

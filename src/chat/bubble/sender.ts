@@ -85,7 +85,9 @@ export function applySenderAccent(line: HTMLElement, { id }: Sender): void {
 }
 
 const copyBubbleFrame = buildByCopying((className: string, sender: Sender) => {
-  const line = buildBlock(className, renderSenderAvatar(sender), buildBlock("msg-body", renderSenderLine(sender)));
+  const attributes = { class: className, role: "group", "aria-label": sender.name };
+  const body = buildBlock("msg-body", renderSenderLine(sender));
+  const line = buildElement("div", attributes, [renderSenderAvatar(sender), body]);
   applySenderAccent(line, sender);
   return line;
 });
