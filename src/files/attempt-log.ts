@@ -1,6 +1,3 @@
-/** The second click of a double click means the same. */
-export const DOUBLE_CLICK_MS = 500;
-
 /** When something was last tried for each file, so that it is not tried too often. */
 export function createAttemptLog() {
   const attemptedAt = new Map<string, number>();

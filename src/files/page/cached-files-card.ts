@@ -1,11 +1,12 @@
 import { buildBlock, buildElement } from "../../core/dom/build-element";
+import { DOUBLE_CLICK_MS } from "../../core/dom/gestures/stray-clicks";
 import { createElementCache, setChildren } from "../../core/dom/reconcile";
 import type { FileTransfer } from "../../core/model/files";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
-import { createAttemptLog, DOUBLE_CLICK_MS } from "../attempt-log";
+import { createAttemptLog } from "../attempt-log";
 import { openingAttributes, renderCachedRow } from "./file-rows";
 import { renderCard, renderEmpty } from "./page-parts";
 

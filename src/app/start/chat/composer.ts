@@ -1,4 +1,5 @@
 import { routeButtonClicks } from "../../../core/dom/action-clicks";
+import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
 import { createComposerFocus } from "../../../features/composer/composer-focus";
 import {
   createComposerHelperDraftFeature,
@@ -14,7 +15,6 @@ import { createComposerInputWrapActions } from "../../../features/composer/input
 import { createIosInputLock } from "../../../features/composer/ios-input-lock";
 import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
 import { createSendChatFeature } from "../../../features/composer/send/send-chat";
-import { DOUBLE_CLICK_MS } from "../../../files/attempt-log";
 import type { AppContext } from "../../app-context";
 
 /** The composer: its text, its keys and buttons, and sending what it holds. */

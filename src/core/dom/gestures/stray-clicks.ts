@@ -2,12 +2,13 @@ import { isCoarsePointerUi } from "../../platform/device/device-traits";
 import { closestToTarget } from "../event-target";
 import { stopEventImmediate } from "../stop-event";
 
-/** Phones count every tap as a first one, so a double tap is told by its time and place. */
-const DOUBLE_TAP_MS = 500;
+/** The second click of a double click means the same. */
+export const DOUBLE_CLICK_MS = 500;
 const DOUBLE_TAP_PX = 32;
 
+/** Phones count every tap as a first one, so a double tap is told by its time and place. */
 function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
-  if (!before || !isCoarsePointerUi() || press.timeStamp - before.timeStamp > DOUBLE_TAP_MS) return false;
+  if (!before || !isCoarsePointerUi() || press.timeStamp - before.timeStamp > DOUBLE_CLICK_MS) return false;
   return Math.hypot(press.clientX - before.clientX, press.clientY - before.clientY) <= DOUBLE_TAP_PX;
 }
 

@@ -1,3 +1,4 @@
+import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
 import { canAskServer } from "../../../core/model/state/account/online";
@@ -7,7 +8,7 @@ import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { MIB } from "../../../core/units";
-import { createAttemptLog, DOUBLE_CLICK_MS } from "../../attempt-log";
+import { createAttemptLog } from "../../attempt-log";
 import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
