@@ -13,7 +13,6 @@ import { createFileThumbsFeature } from "./previews/file-thumbs";
 import { prefetchHistoryMedia } from "./previews/history-prefetch";
 import { createPreviewAutoFetchFeature } from "./previews/preview-auto-fetch";
 import { createAutoDownloadCachePolicyFeature } from "./transfers/cache-policy";
-import { createFileSaver } from "./transfers/downloads/browser-download";
 import { createFileDownloadActions } from "./transfers/downloads/download-actions";
 import { createFileDownloadsFeature } from "./transfers/downloads/file-downloads";
 import { createRunningDownloads } from "./transfers/downloads/running-downloads";
@@ -57,7 +56,6 @@ export function createFileRuntime(options: FileRuntimeOptions) {
   const transferState = createFileTransferStateFeature({ store, scheduleSaveFileTransfers });
   const { updateTransferByFileId } = transferState;
   const wishes = createFileWishes(store);
-  const saver = createFileSaver(store);
   const { disableFileHttp, isFileHttpDisabled } = createFileHttpSwitch();
   const policy = createAutoDownloadCachePolicyFeature({ store, previewAutoMaxBytes });
 
@@ -124,7 +122,6 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     store,
     wishes,
     fileGet,
-    saver,
     silenceLimitMs: deviceCaps.fileGetTimeoutMs,
     nextTransferId,
     updateTransferByFileId,
@@ -150,7 +147,6 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     store,
     wishes,
     downloads,
-    saver,
     enqueueFileGet,
     scheduleSaveFileTransfers,
   });
@@ -180,7 +176,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
 
   /** At logout. The queue goes first, so that the ending downloads start none of its requests. */
   function reset(): void {
-    for (const feature of [fileGet, downloadActions, fileDownloads, saver, restore]) feature.reset();
+    for (const feature of [fileGet, downloadActions, fileDownloads, restore]) feature.reset();
     previews.resetPreviewWarmup();
   }
 

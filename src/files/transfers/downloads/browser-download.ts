@@ -55,5 +55,3 @@ export function createFileSaver(store: Store) {
 
   return { save, reset: () => waiting.splice(0) };
 }
-
-export type FileSaver = ReturnType<typeof createFileSaver>;

@@ -13,7 +13,7 @@ import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { type FileSaver, triggerBrowserDownload } from "./browser-download";
+import { triggerBrowserDownload } from "./browser-download";
 import { canStreamFiles, openFileStream } from "./file-stream";
 import type { RunningDownloads } from "./running-downloads";
 
@@ -38,7 +38,6 @@ interface DownloadActionsOptions {
   store: Store;
   wishes: FileWishes;
   downloads: RunningDownloads;
-  saver: FileSaver;
   enqueueFileGet: FileGetQueue["enqueue"];
   scheduleSaveFileTransfers: () => void;
 }
@@ -57,7 +56,6 @@ function streamUrl(fileId: string, streamId: string, { name, size, mime }: FileM
 /** What happens when the user asks to save a file, or the viewer to play one as it arrives. */
 export function createFileDownloadActions(options: DownloadActionsOptions) {
   const { store, wishes, downloads, enqueueFileGet } = options;
-  const { save } = options.saver;
   /** By stream id. */
   const registrations = new Map<string, StreamRegistration>();
   const savesFromHere = createAttemptLog();
@@ -93,7 +91,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   /** The second click of a double click means the same copy. */
   function saveFromHere(fileId: string, url: string, name: string): void {
-    if (savesFromHere.claim(fileId, DOUBLE_CLICK_MS)) save(url, name);
+    if (savesFromHere.claim(fileId, DOUBLE_CLICK_MS)) downloads.save(url, name);
   }
 
   /** Saves the file from the nearest place that has it: memory, the device cache, the server. */
@@ -152,7 +150,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     beginDownload,
     beginViewerStream,
     handlePwaStreamReady,
-    triggerBrowserDownload: save,
+    triggerBrowserDownload: downloads.save,
     reset: () => registrations.clear(),
   };
 }

@@ -8,7 +8,7 @@ import type { FileWishes } from "../file-wishes";
 import { findTransfer, isFileHeld, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import type { FileSaver } from "./browser-download";
+import { createFileSaver } from "./browser-download";
 import { createDownloadRecords, type DownloadRecordsOptions } from "./download-records";
 import type { FileStream } from "./file-stream";
 
@@ -41,7 +41,6 @@ interface Arrival {
 interface RunningDownloadsOptions extends DownloadRecordsOptions {
   wishes: FileWishes;
   fileGet: FileGetQueue;
-  saver: FileSaver;
   /** How long the socket may say nothing in the middle of a file. */
   silenceLimitMs: number;
   keepInCache: (fileId: string, blob: Blob, meta: FileMeta) => Promise<void>;
@@ -63,6 +62,7 @@ interface Receivers {
 export function createRunningDownloads(options: RunningDownloadsOptions) {
   const { store, wishes, fileGet } = options;
   const records = createDownloadRecords(options);
+  const saver = createFileSaver(store);
   const downloadByFileId = new Map<string, FileDownloadState>();
 
   /** An HTTP job ends by itself, and an unanswered request by its time-out. */
@@ -182,7 +182,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
     if (asked) store.set({ status: `Файл готов: ${file.name}` });
-    if (saveAs !== undefined) options.saver.save(url, saveAs || file.name);
+    if (saveAs !== undefined) saver.save(url, saveAs || file.name);
     if (view) showPendingViewer(store, view, url, file);
   }
 
@@ -228,6 +228,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
   function reset(): void {
     for (const fileId of downloadByFileId.keys()) abandon(fileId, "reset");
     wishes.reset();
+    saver.reset();
   }
 
   // The server sends a file over the socket from its first byte only. A download that the lost connection has cut off
@@ -247,6 +248,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     complete,
     findByStream,
     closeStream,
+    save: saver.save,
     giveUp,
     fail,
     listOrphans,
