@@ -8,10 +8,7 @@ type SidebarView = Pick<AppState, "mobileSidebarTab" | "sidebarQuery" | "sidebar
 export const MOBILE_SIDEBAR_TABS: readonly MobileSidebarTab[] = ["contacts", "groups", "boards", "menu"];
 
 /** The tab that lists the chats of a kind. */
-export const TAB_OF_CHATS = { dm: "contacts", group: "groups", board: "boards" } as const satisfies Record<
-  ChatKind,
-  MobileSidebarTab
->;
+export const TAB_OF_CHATS: Record<ChatKind, MobileSidebarTab> = { dm: "contacts", group: "groups", board: "boards" };
 
 export const INITIAL_SIDEBAR_STATE = {
   mobileSidebarTab: "contacts",
