@@ -38,7 +38,7 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
   function show(purpose: ReactionTarget | "composer"): void {
     openedFor = purpose;
     emojiButton.classList.add("btn-active");
-    picker.element.style.setProperty("--composer-then", `${inputWrap.offsetHeight}px`);
+    picker.element.style.setProperty("--composer-h-at-opening", `${inputWrap.offsetHeight}px`);
     picker.show();
     // Not the search field: the user may type on, and there Escape closes the picker too.
     focusComposer();
