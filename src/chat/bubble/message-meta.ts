@@ -1,10 +1,11 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
-import { buildByCopying } from "../../core/dom/reconcile";
+import { buildByCopying, setHidden } from "../../core/dom/reconcile";
 import { formatDayAndTime } from "../../core/format/time/day";
 import { formatTimeHm } from "../../core/format/time/time-of-day";
 import { type ChatMessage, type MessageStatus, serverMessageId } from "../../core/model/message";
-import { nowSeconds } from "../../core/platform/clock";
 import type { AttachmentInfo } from "../media/attachment-info";
+
+const FILE_CLOCK_DELAY_MS = 1000;
 
 const DELIVERY_MARKS: Record<Exclude<MessageStatus, "queued">, { glyph: string; title: string }> = {
   sending: { glyph: "…", title: "Отправляется…" },
@@ -58,7 +59,10 @@ function renderDeliveryMark(message: ChatMessage): HTMLElement | null {
   if (kind !== "out" || !status) return null;
   const mark = buildDeliveryMark(status, deliveryStatusGlyph(message, status), formatDeliveryStatusTitle(message));
   // Most files leave at once. Only one that is kept waiting shows its clock, or the time beside it would jump for each.
-  if (status === "sending" && attachment) mark.style.animation = `msg-mark-withheld 1s ${ts - nowSeconds()}s`;
+  if (status === "sending" && attachment && Date.now() < ts * 1000 + FILE_CLOCK_DELAY_MS) {
+    setHidden(mark, true);
+    setTimeout(setHidden, FILE_CLOCK_DELAY_MS, mark, false);
+  }
   return mark;
 }
 

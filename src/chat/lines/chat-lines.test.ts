@@ -1,7 +1,8 @@
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
+import { nowSeconds } from "../../core/platform/clock";
 import { signedInState } from "../../testing/app-store";
 import { fileTransfer } from "../../testing/file-transfers";
 import { BASE_TS, incoming, outgoing, PEER_ID, PEER_KEY, unsent } from "../../testing/messages";
@@ -82,13 +83,16 @@ test.each<[FileTransfer["status"], AppState["conn"], string[]]>([
   ["uploading", "connected", []],
   ["error", "disconnected", []],
 ])("an own photo (%s, %s) has a text's mark until it leaves, also in an album", (status, conn, titles) => {
+  vi.useFakeTimers();
   const photos = ["ft-1", "ft-2"].map((localId) => ({ localId, name: "a.jpg", size: 10 }));
-  const line = { ...outgoing(0, { id: null, text: "" }), status: undefined };
+  const line = { ...outgoing(0, { id: null, text: "", ts: nowSeconds() }), status: undefined };
   const msgs = photos.map((file) => ({ ...line, attachment: { kind: "file", ...file } as const }));
   const sent = { id: null, url: "blob:a", direction: "out", status } as const;
   const fileTransfers = photos.map((file) => fileTransfer({ ...file, ...sent }));
   for (const lines of [msgs.slice(1), msgs]) {
-    const marks = openChat()(lines, { conn, fileTransfers }).at(-1)?.querySelectorAll<HTMLElement>(".msg-status");
+    const shown = openChat()(lines, { conn, fileTransfers }).at(-1);
+    vi.advanceTimersByTime(1000);
+    const marks = shown?.querySelectorAll<HTMLElement>(".msg-status:not(.hidden)");
     expect([...(marks ?? [])].map(({ title }) => title)).toEqual(titles);
   }
 });
