@@ -188,6 +188,33 @@ test("a forward with a comment reaches several chats and spares the draft", asyn
   await expect(composer(page)).toHaveValue("черновик");
 });
 
+test("a double click on a chat to forward to chooses it alone, and one on a chip takes no other back", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  for (const name of ["Дача", "Река"]) seed.group(name, [anna]);
+  const page = await openChatToWrite(await openAs(anna, { viewport: { width: 1440, height: 900 } }), boris);
+  await chooseFromMenu(bubble(page, "Электричка"), "msg_forward");
+  const chips = page.locator(".forward-chip-label");
+  const row = (name: string) => page.locator(".forward-row", { hasText: name }).first();
+
+  await row("Река").dblclick({ delay: 40 });
+  await expect(chips).toHaveText(["Река"]);
+  await row("Дача").click();
+  await chips.first().dblclick({ delay: 40 });
+  await expect(chips).toHaveCount(1);
+
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("F5");
+  await page.locator("#group-members-entry").fill("@vera @gleb ");
+  const members = page.locator("#group-members-chips > *");
+  await members.getByRole("button").first().dblclick({ delay: 40 });
+  await expect(members).toHaveCount(1);
+});
+
 test("a message goes silently at once, or waits until the contact is online", async ({
   anna,
   boris,

@@ -14,9 +14,10 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on.
+ * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, and one that goes moves the
+ * other chips.
  */
-const SURFACES = ".ctx-menu, .modal-page .modal, .overlay, .chat-lines";
+const SURFACES = ".forward-row, .chip, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
 
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
