@@ -1,7 +1,8 @@
 import { expect } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
-import { statusLine } from "../support/locators";
+import { chatRow, sidebarTab, statusLine } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 
 test("an invitation can be answered for as long as it is open, and once", async ({
@@ -44,4 +45,20 @@ test("an invitation can be answered for as long as it is open, and once", async 
     gateway.push(anna, { type: "board_invite_response_result", ok: false, board_id: board.id, reason: "rate_limited" });
     await expect(answers).toHaveCount(1);
   });
+});
+
+test("a double click lets one person into a group, not the next one too", async ({ anna, seed, gateway, openAs }) => {
+  const group = seed.group("Дача", [anna]);
+  const page = await openAs(anna);
+  for (const name of ["Вера", "Глеб"]) {
+    const stranger = await gateway.connectAs(seed.user(name));
+    await stranger.send({ type: "group_join_request", group_id: group.id });
+  }
+  await sidebarTab(page, "Группы").click();
+  await chooseFromMenu(chatRow(page, group.id), "group_profile");
+  const accept = page.getByRole("button", { name: "Принять" });
+  await expect(accept).toHaveCount(2);
+  await accept.first().dblclick({ delay: 40 });
+  await expect(accept).toHaveCount(1);
+  expect(gateway.received("group_join_response")).toHaveLength(1);
 });

@@ -14,10 +14,10 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, and one that goes moves the
- * other chips.
+ * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, and a chip or a person
+ * that goes moves the others.
  */
-const SURFACES = ".forward-row, .chip, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
+const SURFACES = ".forward-row, .chip, .member-row, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
 
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
