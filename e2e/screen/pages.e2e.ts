@@ -162,8 +162,11 @@ for (const width of [1440, 820]) {
   test(`at ${width} px a new board is listed, and nothing typed next goes to the chat that was open before`, async ({
     anna,
     boris,
+    seed,
     openAs,
   }) => {
+    for (let board = 1; board <= 15; board++)
+      seed.message(anna, seed.board(`Клуб ${board}`, [anna]), "Собрание в среду");
     const page = await openAs(anna, { viewport: { width, height: 900 } });
     await page.locator(".sidebar-search-input").fill(boris.id);
     await openChatToWrite(page, boris);

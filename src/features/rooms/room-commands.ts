@@ -14,7 +14,7 @@ interface RoomCommandsOptions {
   store: Store;
   send: Send;
   membersChips: MembersChips;
-  showRoomList: (kind: RoomKind) => void;
+  showRoomList: (kind: RoomKind, id: string) => void;
 }
 
 /** Every submit and every answer to a request. None is needed for the first screen, so they load together, later. */

@@ -14,7 +14,7 @@ export interface FrameServices {
   /** Whatever the server has not answered in this session, it never will. */
   onSessionLost: () => void;
   /** Takes the user from the page of a new room to the list that it is in. */
-  showRoomList: (kind: RoomKind) => void;
+  showRoomList: (kind: RoomKind, id: string) => void;
   history: Pick<HistoryFeature, "heldUpTo" | "noteChange" | "noteDeletions" | "withLiveChanges">;
 }
 

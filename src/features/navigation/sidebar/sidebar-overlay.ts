@@ -138,8 +138,14 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     store.set((state) => withMobileSidebarTab(state, tab));
   }
 
+  function scrollRowIntoView(id: string): void {
+    const row = sidebarBody.querySelector(`[data-ctx-id="${CSS.escape(id)}"]`);
+    const hiddenPx = row ? row.getBoundingClientRect().bottom - sidebarBody.getBoundingClientRect().bottom : 0;
+    if (hiddenPx > 0) sidebarBody.scrollBy(0, hiddenPx);
+  }
+
   /** Shows a new room. The list takes the focus, or the chat that was open before would get what is meant for the room. */
-  function showRoomList(kind: RoomKind): void {
+  function showRoomList(kind: RoomKind, id: string): void {
     // The form has gone together with the focus, unless the user was already elsewhere, such as in the filter.
     if (document.activeElement !== document.body) return;
     // What the list was searched for before would hide the room.
@@ -147,6 +153,8 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     setDrawerOpen(mobile, true);
     setDrawerOpen(floating, true);
     focusElement(sidebarBody);
+    // A room without messages stands last. The list first goes to its top when it opens.
+    setTimeout(scrollRowIntoView, LIST_SETTLED_MS, id);
   }
 
   function onSidebarClick(event: MouseEvent): void {

@@ -18,7 +18,7 @@ interface RoomCreateOptions {
   store: Store;
   send: Send;
   membersChips: MembersChips;
-  showRoomList: (kind: RoomKind) => void;
+  showRoomList: (kind: RoomKind, id: string) => void;
 }
 
 const messageField = (kind: RoomKind) => `${kind}CreateMessage` as const;
@@ -80,16 +80,17 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips, showR
     const page = `${kind}_create` as const;
     const { selfId } = store.get();
     const earlierIds = getRooms(store.get(), kind).map(({ id }) => id);
-    const isListed = (state: AppState) =>
-      getRooms(state, kind).some(
+    const findListed = (state: AppState) =>
+      getRooms(state, kind).find(
         (room) => room.name === name && room.owner_id === selfId && !earlierIds.includes(room.id),
       );
     store.once(
-      (state) => state.page !== page || isListed(state),
+      (state) => state.page !== page || findListed(state) !== undefined,
       () => {
-        if (store.get().page !== page) return;
+        const room = findListed(store.get());
+        if (store.get().page !== page || !room) return;
         store.set({ page: "main", status: `${TEXTS[kind].done}: ${name}` });
-        showRoomList(kind);
+        showRoomList(kind, room.id);
       },
     );
   }

@@ -98,7 +98,7 @@ function createResult(kind: RoomKind, created: string, refusal: string, fallback
       ...(isPageOpen && { page: "main" }),
       status: `${created}: ${room.name || room.id}`,
     }));
-    if (isPageOpen) showRoomList(kind);
+    if (isPageOpen) showRoomList(kind, room.id);
   };
 }
 
