@@ -4,7 +4,7 @@ import { type ChatTarget, conversationKey } from "../../core/model/chat-target";
 import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import { rightPanelTargetFor } from "../../core/model/state/right-panel";
 import { getSelectedTargetAllowingMenu } from "../../core/model/state/selected-chat";
-import { TAB_OF_CHATS, withMobileSidebarTab } from "../../core/model/state/sidebar";
+import { withListOfChat } from "../../core/model/state/sidebar";
 import { saveLastActiveTarget } from "../../core/platform/last-active-target";
 import { withoutEntry } from "../../core/records";
 import type { Store } from "../../core/store";
@@ -54,10 +54,8 @@ function enterChat(state: AppState, target: ChatTarget): AppState {
   const between = leaveChat(state);
   const draft = state.drafts[key] ?? "";
   const edit = between.waitingEdits[key];
-  // Whoever leaves the chat again wants to see the list that it is in, not a phone's menu.
-  const listed = state.mobileSidebarTab === "menu" ? withMobileSidebarTab(between, TAB_OF_CHATS[target.kind]) : between;
   return {
-    ...applyConversationLimits(listed, key),
+    ...applyConversationLimits(withListOfChat(between, target), key),
     selected: target,
     input: edit?.text ?? draft,
     editing: edit ? { key, id: edit.id, prevDraft: draft } : null,

@@ -50,16 +50,26 @@ function setUp(state: Partial<AppState> = {}, composerText = "") {
 }
 
 describe("pages", () => {
-  test("leaving the main page closes the chat search and the right panel for good, and the user comes back to the same list", () => {
+  test("leaving the main page closes the chat search and the right panel for good", () => {
     const { store, setPage } = setUp({
-      mobileSidebarTab: "groups",
       chatSearchOpen: true,
       chatSearchQuery: "a",
       rightPanel: PEER,
     });
     setPage("search");
     setPage("main");
-    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null, mobileSidebarTab: "groups" });
+    expect(store.get()).toMatchObject({ chatSearchQuery: "", rightPanel: null });
+  });
+
+  test.each([
+    [GROUP, "groups"],
+    [null, "menu"],
+  ] as const)("a page turns the sidebar to its menu, and the way back to %o to the tab %s", (selected, tab) => {
+    const { store, setPage } = setUp({ mobileSidebarTab: "groups", selected });
+    setPage("group");
+    expect(store.get().mobileSidebarTab).toBe("menu");
+    setPage("main");
+    expect(store.get().mobileSidebarTab).toBe(tab);
   });
 
   test("an empty main page opens the drawer, and a creation page is reset only when left", () => {

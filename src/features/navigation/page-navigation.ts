@@ -6,6 +6,7 @@ import { CLOSED_CHAT_SEARCH } from "../../core/model/chat-view";
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { getPageViewTarget, withPage, withRightPanel, withTargetPage } from "../../core/model/state/navigation";
 import { isMainPageWithoutModal } from "../../core/model/state/selected-chat";
+import { withListOfChat, withMobileSidebarTab } from "../../core/model/state/sidebar";
 import type { Store } from "../../core/store";
 
 interface PageNavigationOptions {
@@ -55,7 +56,8 @@ function enterPage(state: AppState, page: PageName): AppState {
   // What an earlier visit to the sessions page ended with is no news on the next.
   const sessionDevicesStatus = page === "sessions" ? null : state.sessionDevicesStatus;
   const entered = withPage({ ...state, sessionDevicesStatus }, page);
-  return page === "main" ? entered : { ...entered, ...CLOSED_CHAT_SEARCH };
+  if (page === "main") return withListOfChat(entered, entered.selected);
+  return { ...withMobileSidebarTab(entered, "menu"), ...CLOSED_CHAT_SEARCH };
 }
 
 export function createPageNavigationFeature(options: PageNavigationOptions) {

@@ -1,5 +1,6 @@
 import type { AppState, PageName } from "../app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../chat-target";
+import { withMobileSidebarTab } from "./sidebar";
 
 type ViewIds = Pick<AppState, "userViewId" | "groupViewId" | "boardViewId">;
 
@@ -68,5 +69,5 @@ export function applyNavigation(state: AppState, patch: NavigationPatch): AppSta
 
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return { ...withPage(state, page), [feedback]: "" };
+  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
 }

@@ -1,5 +1,5 @@
 import type { AppState, MobileSidebarTab } from "../app-state";
-import type { ChatKind } from "../chat-target";
+import type { ChatKind, ChatTarget } from "../chat-target";
 import { EMPTY_SYNC_STATUS } from "../sync-status";
 
 type SidebarView = Pick<AppState, "mobileSidebarTab" | "sidebarQuery" | "sidebarArchiveOpen">;
@@ -39,6 +39,11 @@ export function setSidebarArchiveOpen(state: AppState, open: boolean): AppState 
 
 export function withMobileSidebarTab(state: AppState, tab: MobileSidebarTab): AppState {
   return withSidebarField(state, "mobileSidebarTab", tab);
+}
+
+/** Whoever leaves the chat in view wants to see the list that it is in, not a phone's menu. */
+export function withListOfChat(state: AppState, chat: ChatTarget | null): AppState {
+  return chat && state.mobileSidebarTab === "menu" ? withMobileSidebarTab(state, TAB_OF_CHATS[chat.kind]) : state;
 }
 
 export function resetSidebarState(state: AppState): AppState {
