@@ -292,6 +292,35 @@ test("a click too many on the newest own message deletes nothing", async ({ anna
   await expect(bubble(page, "Последнее")).toBeVisible();
 });
 
+test("a right click beside an open menu opens that of what lies there, and the browser's never covers ours", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (const text of ["Первое", "Второе", "Третье, и самое длинное"]) seed.message(boris, anna, text);
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const besideMenu = { button: "right", position: { x: 8, y: 8 }, force: true } as const;
+  await openMenuOn(bubble(page, "Третье"));
+  await bubble(page, "Второе").click(besideMenu);
+  await expect(menu(page)).toHaveAccessibleName("Второе");
+  await chatRow(page, boris.id).click(besideMenu);
+  await expect(menu(page)).toHaveAttribute("data-target-kind", "dm");
+  const isLeftToBrowser = menu(page).evaluate((element) =>
+    element.dispatchEvent(new MouseEvent("contextmenu", { button: 2, bubbles: true, cancelable: true })),
+  );
+  expect(await isLeftToBrowser).toBe(false);
+
+  // A Mac opens menus with Ctrl and a press, and a click may follow.
+  const { x, y } = await bubble(page, "Первое").evaluate((element) => element.getBoundingClientRect());
+  await page.keyboard.down("Control");
+  await page.mouse.move(x + 8, y + 8);
+  await page.mouse.down();
+  await bubble(page, "Первое").dispatchEvent("contextmenu", { ctrlKey: true, clientX: x + 8, clientY: y + 8 });
+  await page.mouse.up();
+  await expect(menu(page)).toHaveAccessibleName("Первое");
+});
+
 test("a finger held on the send button opens its menu and sends nothing", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna, { phone: true });
   await chatRow(page, boris.id).tap();

@@ -1,4 +1,5 @@
 import { routeButtonClicks } from "../../core/dom/action-clicks";
+import { isContextClick } from "../../core/dom/gestures/context-click";
 import type { AppLayout } from "../../core/layout/app-layout";
 import type { OpenContextMenu } from "../../core/model/dialogs/context-menu";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
@@ -26,10 +27,23 @@ interface HeaderNavOptions {
 
 /** Routes the clicks on the header and on the backdrop of a dialog. */
 export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOptions) {
+  const isMenuOpen = () => store.get().modal?.kind === "context_menu";
+
   function handleBackdropClick(event: MouseEvent): void {
-    const action = event.target === layout.overlay ? resolveOverlayClickAction(store.get().modal) : "none";
+    const isOnBackdrop = event.target === layout.overlay && !isContextClick(event);
+    const action = isOnBackdrop ? resolveOverlayClickAction(store.get().modal) : "none";
     if (action !== "none") event.preventDefault();
     if (action === "close_modal") on.closeModal();
+  }
+
+  /**
+   * Closed by the press, a menu is out of the way when the browser then looks for whose menu to open. A click that ends a
+   * Mac's Ctrl+press must not close that one too.
+   */
+  function handleBackdropPress(event: PointerEvent): void {
+    if (event.target !== layout.overlay || !isContextClick(event) || !isMenuOpen()) return;
+    event.preventDefault();
+    on.closeModal();
   }
 
   function onOpenChatTopbarMenu(button: HTMLElement): void {
@@ -41,6 +55,8 @@ export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOption
 
   function installEventListeners(): void {
     layout.overlay.addEventListener("click", handleBackdropClick);
+    layout.overlay.addEventListener("pointerdown", handleBackdropPress);
+    layout.overlay.addEventListener("contextmenu", (event) => isMenuOpen() && event.preventDefault());
     routeButtonClicks(layout.headerLeft, {
       "nav-back": () => resolveNavBackAction(store.get()) !== "none" && on.onSetPageMain(),
       "chat-back": () => resolveChatBackAction(store.get()) !== "none" && on.onClearSelectedTarget(),
