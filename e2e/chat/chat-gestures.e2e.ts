@@ -51,6 +51,10 @@ test("the mouse selects by click, range and drag", async ({ anna, boris, seed, o
 
   await barButton(page, "cancel").click();
   await expect(page.locator(".msg-select")).toHaveCount(0);
+  await startSelecting(page, 3);
+  await text(page, 6).click({ modifiers: ["Shift"] });
+  await expectSelected(page, [3, 4, 5, 6]);
+  await barButton(page, "cancel").click();
   await text(page, 2).dblclick();
   await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 2");
 });

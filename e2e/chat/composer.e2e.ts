@@ -116,7 +116,7 @@ test("the newest messages stay above a draft that a phone's keyboard writes, and
   expect(await distanceFromBottom(page)).toBeLessThanOrEqual(1);
 });
 
-test("the send key of a phone's keyboard sends the word that is still being composed", async ({
+test("a phone's keyboard sends the word that is still being composed, and outlasts a tap on the resting button", async ({
   anna,
   boris,
   gateway,
@@ -133,6 +133,8 @@ test("the send key of a phone's keyboard sends the word that is still being comp
     await expect(composer(page)).toHaveValue("");
   }
   await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["Привет", "Ты где"]);
+  await control(page, "composer-send").tap({ force: true });
+  await expect(composer(page)).toBeFocused();
 });
 
 test("a double click or a held Enter saves an edit, and leaves the draft that waited for it", async ({

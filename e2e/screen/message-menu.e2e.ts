@@ -89,6 +89,21 @@ test("a double tap that forwards a message does not send the draft beneath the d
   await expect(composer(page)).toHaveValue("Может, лучше в");
 });
 
+test("two quick taps choose two neighbours to forward to", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Электричка в 9:40");
+  for (const name of ["Вера", "Глеб", "Дина"]) seed.contacts(anna, seed.user(name));
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  await chooseFromMenu(bubble(page, "Электричка"), "msg_forward");
+  const chips = page.locator(".forward-chip-label");
+  const row = (name: string) => page.locator(".forward-row", { hasText: name }).last();
+  // Away from the menu's item, or this would be its second tap.
+  await row("Вера").tap({ position: { x: 24, y: 24 } });
+  await expect(chips).toHaveText(["Вера"]);
+  const { x, y } = await row("Дина").evaluate((element) => element.getBoundingClientRect());
+  for (const dy of [-14, 14]) await page.touchscreen.tap(x + 100, y + dy);
+  await expect(chips).toHaveText(["Вера", "Глеб", "Дина"]);
+});
+
 test("a reaction to one photo of an album shows on it to both sides, and a click on it joins in", async ({
   anna,
   boris,

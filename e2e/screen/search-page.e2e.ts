@@ -81,7 +81,12 @@ test("a hit stays in view above a phone's keyboard, and the counter starts from 
   await expect(page.locator(".chat-search-count")).toHaveText("3/6");
 });
 
-test("a stranger is found on the server and asked for contact", async ({ anna, seed, gateway, openAs }) => {
+test("a stranger is found on the server and asked for contact, also by a double click", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
   const vera = seed.user("Вера", { handle: "@vera" });
   const page = await openAs(anna);
   await search(page, "@мукф");
@@ -89,9 +94,10 @@ test("a stranger is found on the server and asked for contact", async ({ anna, s
   await expect(found.locator(".row")).toContainText(vera.id);
   await expect(found.locator(".row")).toBeDisabled();
 
-  await button(page, "Запросить контакт").click();
+  await button(page, "Запросить контакт").dblclick({ delay: 40 });
   await expect(found).toContainText("Ожидает подтверждения");
   expect(gateway.received("authz_request")).toMatchObject([{ to: vera.id }]);
+  expect(gateway.received("authz_cancel")).toEqual([]);
 });
 
 test("a board that was found on the server and joined is also listed by its name", async ({

@@ -40,7 +40,6 @@ export function wireMenuActions(app: AppContext) {
 
     // Messages
     toggleChatSelection: selection.toggleChatSelection,
-    setChatSelectionAnchorIdx: selection.setChatSelectionAnchorIdx,
     jumpToPinnedMessage: openChatCommands(app, "chatSurfaceActions").jumpToPinnedMessage,
     openChatSearch: features.chatSearchUiFeature.openChatSearch,
     setChatSearchQuery: features.chatSearchUiFeature.setChatSearchQuery,

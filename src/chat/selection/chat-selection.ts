@@ -44,6 +44,7 @@ export function createChatSelectionFeature({ store }: { store: Store }) {
     if (!messageKey) return;
     const isSelected = getSelectedKeys(store.get(), key).includes(messageKey);
     if (isSelected || isWorthSelecting(message)) {
+      anchor = { key, message };
       store.set((state) => withSelectedKeys(state, key, [messageKey], !isSelected));
     }
   }

@@ -1,4 +1,5 @@
 import { routeButtonClicks } from "../../../core/dom/action-clicks";
+import { closestToTarget } from "../../../core/dom/event-target";
 import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
 import { createComposerFocus } from "../../../features/composer/composer-focus";
 import {
@@ -94,6 +95,10 @@ function wireControls({ store, layout, features, markUserActivity }: AppContext)
     sendChat();
   }
 
+  // A tap on a button that has nothing to do yet would close a phone's keyboard.
+  layout.inputWrap.addEventListener("pointerdown", (event) => {
+    if (closestToTarget(event, "button:disabled")) event.preventDefault();
+  });
   routeButtonClicks(layout.inputWrap, {
     "composer-send": (button, event) => {
       if (!sendButtonMenu.consumeSuppressedSendClick(event) && !button.disabled) sendByClick(event);

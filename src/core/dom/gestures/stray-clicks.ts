@@ -4,7 +4,7 @@ import { stopEventImmediate } from "../stop-event";
 
 /** The second click of a double click means the same. */
 export const DOUBLE_CLICK_MS = 500;
-const DOUBLE_TAP_PX = 32;
+const DOUBLE_TAP_PX = 24;
 
 /** Phones count every tap as a first one, so a double tap is told by its time and place. */
 function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
@@ -14,10 +14,10 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, and a chip or a person
- * that goes moves the others.
+ * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, a chip or a person that
+ * goes moves the others, and a found user who has been asked for contact gets a button that takes this back.
  */
-const SURFACES = ".forward-row, .chip, .member-row, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
+const SURFACES = ".forward-row, .result-item, .chip, .member-row, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
 
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a

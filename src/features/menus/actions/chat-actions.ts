@@ -32,7 +32,6 @@ type Services = Pick<
   | "openBoardPage"
   | "selectTarget"
   | "toggleChatSelection"
-  | "setChatSelectionAnchorIdx"
   | "pickAvatarFor"
   | "removeAvatar"
 >;
@@ -49,12 +48,8 @@ export function chatActions({ store, send, showToast, ...services }: Services) {
     const state = store.get();
     const key = conversationKey(chat);
     if (getSelectedChatKey(state) !== key || state.chatSelection?.key === key) return;
-    const lines = state.conversations[key] ?? [];
-    const newest = lines.findLast(isChatMessageSelectable);
-    if (newest) {
-      services.toggleChatSelection(key, newest);
-      services.setChatSelectionAnchorIdx(lines.indexOf(newest));
-    }
+    const newest = state.conversations[key]?.findLast(isChatMessageSelectable);
+    if (newest) services.toggleChatSelection(key, newest);
     showToast(newest ? "Выберите сообщения" : "Нет сообщений для выбора", { kind: "info" });
   }
 

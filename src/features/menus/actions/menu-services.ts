@@ -41,7 +41,6 @@ export interface MenuServices {
 
   // The open chat
   toggleChatSelection: (chatKey: string, message: ChatMessage) => void;
-  setChatSelectionAnchorIdx: (index: number) => void;
   openChatSearch: () => void;
   setChatSearchQuery: (query: string) => void;
   openEmojiPopoverForReaction: (target: { key: string; msgId: number }) => void;
