@@ -30,16 +30,14 @@ export function createHeaderNavFeature({ store, layout, ...on }: HeaderNavOption
   const isMenuOpen = () => store.get().modal?.kind === "context_menu";
 
   function handleBackdropClick(event: MouseEvent): void {
-    const isOnBackdrop = event.target === layout.overlay && !isContextClick(event);
-    const action = isOnBackdrop ? resolveOverlayClickAction(store.get().modal) : "none";
+    // A click can end the Ctrl+press that opens a menu on a Mac, and must not close it.
+    if (isMenuOpen() && isContextClick(event)) return;
+    const action = event.target === layout.overlay ? resolveOverlayClickAction(store.get().modal) : "none";
     if (action !== "none") event.preventDefault();
     if (action === "close_modal") on.closeModal();
   }
 
-  /**
-   * Closed by the press, a menu is out of the way when the browser then looks for whose menu to open. A click that ends a
-   * Mac's Ctrl+press must not close that one too.
-   */
+  /** Closed by the press, a menu is out of the way when the browser then looks for whose menu to open. */
   function handleBackdropPress(event: PointerEvent): void {
     if (event.target !== layout.overlay || !isContextClick(event) || !isMenuOpen()) return;
     event.preventDefault();
