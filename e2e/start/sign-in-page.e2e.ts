@@ -82,6 +82,19 @@ test("a second press during a slow sign-in asks nothing more", async ({ anna, ga
   expect(gateway.received("auth")).toHaveLength(2);
 });
 
+test("on a low, wide window a new and a known user can sign in without scrolling", async ({ anna, openAs }) => {
+  const page = await openAs(anna, { viewport: { width: 1024, height: 480 } });
+  const submit = page.locator("button[type=submit]");
+  await page.keyboard.press("F10");
+  await page.getByRole("button", { name: "Войти снова" }).click();
+  await expect(page.locator("#auth-pw")).toBeInViewport({ ratio: 1 });
+  await expect(submit).toBeInViewport({ ratio: 1 });
+
+  await page.getByRole("button", { name: "Создать", exact: true }).click();
+  await expect(page.getByLabel("Подтверждение")).toBeInViewport({ ratio: 1 });
+  await expect(submit).toBeInViewport({ ratio: 1 });
+});
+
 for (const skin of ["tolvira-modern", "velmora-exact"]) {
   for (const colorScheme of ["light", "dark"] as const) {
     test(`the sign-in page fits a phone and is accessible in ${skin}, ${colorScheme}`, async ({ openApp }) => {
