@@ -3,8 +3,9 @@ import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { afterPaint, composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
 import { test } from "../support/fixture";
-import { statusLine } from "../support/locators";
+import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu, menu, openMenuOn } from "../support/menus";
+import { openPage } from "../support/pages";
 import { openInViewer } from "../support/viewer";
 
 const confirmButton = (page: Page) => page.getByRole("button", { name: "Отправить", exact: true });
@@ -25,6 +26,20 @@ async function choosePhoto(page: Page, name = "Озеро.jpg"): Promise<void> {
   const buffer = await drawLandscape(1, 640, 480);
   await (await chooser).setFiles({ name, mimeType: "image/jpeg", buffer });
   await expect(page.getByLabel("Описание")).toBeFocused();
+}
+
+/** The whole field in use can be seen: no button, warning or edge lies over it. */
+async function expectFieldInSight(page: Page, id: string): Promise<void> {
+  const field = page.locator(`#${id}:focus`);
+  await expect(field).toBeInViewport({ ratio: 1 });
+  const uncovered = field.evaluate((element) => {
+    const { left, top, bottom } = element.getBoundingClientRect();
+    const bottomInSight = visualViewport?.height ?? 0;
+    return [top + 2, bottom - 2].every(
+      (y) => y < bottomInSight && element.contains(document.elementFromPoint(left + 20, y)),
+    );
+  });
+  expect(await uncovered, `#${id} is not covered`).toBe(true);
 }
 
 test("at twice the size the messages keep their room between a pinned bar and a long draft", async ({
@@ -222,3 +237,41 @@ test("a chat that is chosen to forward to stays under the finger", async ({ anna
   await openKeyboard(page, 400);
   await expectToStayAtTap();
 });
+
+test("on a low screen the field in use is covered neither by a warning nor by a page's buttons", async ({
+  anna,
+  openAs,
+}) => {
+  const page = await openAs(anna, { viewport: { width: 1366, height: 768 } });
+  await openPage(page, "F5", "Создать чат");
+  await page.locator("#group-members-entry").click();
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".page-warn")).toHaveText("Введите название чата");
+  await expectFieldInSight(page, "group-members-entry");
+
+  await openPage(page, "F2", "Профиль");
+  for (const _ of ["handle", "status", "bio"]) await page.keyboard.press("Tab");
+  await expectFieldInSight(page, "profile-bio");
+  await page.keyboard.press("Escape");
+  await page.setViewportSize({ width: 1024, height: 576 });
+  await openPage(page, "F2", "Профиль");
+  await expectFieldInSight(page, "profile-display-name");
+});
+
+for (const [id, place] of [
+  ["profile-bio", "page"],
+  ["rename-name", "dialog"],
+] as const) {
+  test(`a phone's keyboard leaves the field in use on a ${place} in sight`, async ({ anna, boris, seed, openAs }) => {
+    const group = seed.group("Дача", [anna, boris]);
+    const page = await openAs(anna, { phone: true, viewport: { width: 360, height: 640 } });
+    if (place === "page") await openPage(page, "F2", "Профиль");
+    else {
+      await sidebarTab(page, "Группы").tap();
+      await chooseFromMenu(chatRow(page, group.id), "group_rename");
+    }
+    await page.locator(`#${id}`).tap();
+    await openKeyboard(page, 290);
+    await expectFieldInSight(page, id);
+  });
+}

@@ -3,8 +3,8 @@ import { buildButton } from "../core/dom/button";
 import { isInputMethodKey } from "../core/dom/composition";
 import { buildChipsField } from "../core/dom/fields/chips-field";
 import { markUnsavedForm } from "../core/dom/fields/unsaved-form";
-import { focusElement } from "../core/dom/focus";
-import { setDisabled, setHidden, setText } from "../core/dom/reconcile";
+import { focusElement, revealFocusedField } from "../core/dom/focus";
+import { setDisabled, setText } from "../core/dom/reconcile";
 import { buildPage } from "../core/layout/page-frame";
 import type { PageHandle } from "../core/layout/page-handle";
 import type { RoomDraft } from "../core/model/app-actions";
@@ -98,8 +98,11 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   });
 
   function update(state: AppState): void {
-    setText(warning, state[warningKey]);
-    setHidden(warning, !state[warningKey]);
+    if (warning.textContent !== state[warningKey]) {
+      setText(warning, state[warningKey]);
+      root.classList.toggle("is-refused", state[warningKey] !== "");
+      revealFocusedField();
+    }
     setDisabled(createButton, !canAskServer(state));
   }
 

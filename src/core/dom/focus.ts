@@ -36,3 +36,10 @@ export function focusElement(
   element.focus({ preventScroll: true, ...how });
   if (select && isTextField(element)) element.select();
 }
+
+/** Scrolls a page's or a dialog's field in use out from under the buttons, the warning or the keyboard that cover it. */
+export function revealFocusedField(): void {
+  document
+    .querySelector(":is(.page, .auth-entry-panel) :is(input, textarea):focus")
+    ?.scrollIntoView({ block: "nearest" });
+}

@@ -1,5 +1,5 @@
 import { buildElement, type Child } from "../dom/build-element";
-import { focusElement } from "../dom/focus";
+import { focusElement, revealFocusedField } from "../dom/focus";
 import { isMobileLikeUi, isPhoneWidth } from "../platform/device/device-traits";
 
 interface PageFrame {
@@ -10,14 +10,19 @@ interface PageFrame {
 
 /** A page's root: the title, the content and, where there is a keyboard, the hint about its keys. */
 export function buildPage({ classes, title, hint = "Esc — назад" }: PageFrame, content: readonly Child[]): HTMLElement {
-  return buildElement("div", { class: `page ${classes}` }, [
+  const root = buildElement("div", { class: `page ${classes}` }, [
     buildElement("h1", { class: "chat-title" }, [title]),
     ...content,
     !isMobileLikeUi() && buildElement("div", { class: "msg msg-sys page-hint" }, [hint]),
   ]);
+  // The browser scrolls only to a field that the pinned buttons cover wholly.
+  root.addEventListener("keyup", ({ key }) => key === "Tab" && revealFocusedField());
+  return root;
 }
 
 /** On a phone an entered page takes no focus: it would raise the keyboard or jump past the content. */
 export function focusUnlessNarrow(element: HTMLElement, options?: { select: boolean }): void {
-  if (!isPhoneWidth()) focusElement(element, options);
+  if (isPhoneWidth()) return;
+  focusElement(element, options);
+  revealFocusedField();
 }

@@ -1,4 +1,5 @@
 import { oncePerFrame } from "../../async/next-frame";
+import { revealFocusedField } from "../../dom/focus";
 import { getTouchPoints, isIosDevice, isStandaloneDisplay } from "../device/device-traits";
 import { isPageHidden } from "../tab-probes";
 import { computeViewportMetrics } from "./viewport-metrics";
@@ -27,6 +28,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
     if (wasResized) forgetStableHeight();
 
+    const justTouchedField = Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS;
     const metrics = computeViewportMetrics({
       ...sizes,
       ios,
@@ -34,9 +36,11 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
       stableHeight: stable.height,
       lastAppliedHeight,
       focused: isTextEntry(document.activeElement),
-      justTouchedField: Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS,
+      justTouchedField,
     });
     styles.apply(metrics);
+    // iOS moves the page again after its keyboard has come up.
+    if (metrics.keyboard && (justTouchedField || metrics.height < lastAppliedHeight)) revealFocusedField();
     lastAppliedHeight = metrics.height;
     if (metrics.keyboard) return;
     stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
