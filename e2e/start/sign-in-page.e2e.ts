@@ -89,7 +89,10 @@ test("on a low, wide window a new and a known user can sign in without scrolling
   await page.getByRole("button", { name: "Войти снова" }).click();
   await expect(page.locator("#auth-pw")).toBeInViewport({ ratio: 1 });
   await expect(submit).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize({ width: 1366, height: 650 });
+  await expect(submit).toBeInViewport({ ratio: 1 });
 
+  await page.setViewportSize({ width: 1024, height: 480 });
   await page.getByRole("button", { name: "Создать", exact: true }).click();
   await expect(page.getByLabel("Подтверждение")).toBeInViewport({ ratio: 1 });
   await expect(submit).toBeInViewport({ ratio: 1 });
