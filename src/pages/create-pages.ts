@@ -100,7 +100,6 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   function update(state: AppState): void {
     if (warning.textContent !== state[warningKey]) {
       setText(warning, state[warningKey]);
-      root.classList.toggle("is-refused", state[warningKey] !== "");
       revealFocusedField();
     }
     setDisabled(createButton, !canAskServer(state));

@@ -15,8 +15,8 @@ export function buildPage({ classes, title, hint = "Esc — назад" }: PageF
     ...content,
     !isMobileLikeUi() && buildElement("div", { class: "msg msg-sys page-hint" }, [hint]),
   ]);
-  // The browser scrolls only to a field that the pinned buttons cover wholly.
-  root.addEventListener("keyup", ({ key }) => key === "Tab" && revealFocusedField());
+  // The browser scrolls only to a field that the pinned buttons cover wholly. Ctrl+Tab comes from another browser tab.
+  root.addEventListener("keyup", ({ key, ctrlKey }) => key === "Tab" && !ctrlKey && revealFocusedField());
   return root;
 }
 

@@ -28,7 +28,6 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
     if (wasResized) forgetStableHeight();
 
-    const justTouchedField = Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS;
     const metrics = computeViewportMetrics({
       ...sizes,
       ios,
@@ -36,11 +35,12 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
       stableHeight: stable.height,
       lastAppliedHeight,
       focused: isTextEntry(document.activeElement),
-      justTouchedField,
+      justTouchedField: Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS,
     });
     styles.apply(metrics);
-    // iOS moves the page again after its keyboard has come up.
-    if (metrics.keyboard && (justTouchedField || metrics.height < lastAppliedHeight)) revealFocusedField();
+    // iOS moves the page again after its keyboard has come up. A mere press may begin a scroll, which must not be undone.
+    const justFocused = Date.now() - fieldFocusedAt <= FIELD_TOUCH_WINDOW_MS;
+    if (metrics.keyboard && (justFocused || metrics.height < lastAppliedHeight)) revealFocusedField();
     lastAppliedHeight = metrics.height;
     if (metrics.keyboard) return;
     stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
