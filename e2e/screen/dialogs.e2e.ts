@@ -54,6 +54,7 @@ test("an open dialog keeps its text, caret, ticks and focus through a reconnect"
   expect(await findAccessibilityFaults(page, ".modal")).toEqual([]);
 
   const admit = gateway.holdReplies("auth_ok");
+  await comment.blur();
   gateway.dropSockets();
   await expect(page.locator(".overlay-auth")).toBeVisible();
   admit();

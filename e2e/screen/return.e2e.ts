@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
-import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
+import { lookAwayAndBack } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab, signInPage } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
@@ -30,20 +30,23 @@ for (const isSlow of [false, true]) {
     await openChat(page, group);
     let returns = gateway.received("client_info").length;
 
-    /** The user looks away and back, and types on: at once, or when the sign-in page of a slow return has gone. */
-    async function returnAndType(text: string): Promise<void> {
+    /**
+     * The user looks away and back, and types on. The sign-in page of a slow return waits until they leave the field, and
+     * when it has gone, they type the rest.
+     */
+    async function returnAndType(text: string, rest = ""): Promise<void> {
       const before = await columns(page);
       const admit = gateway.holdReplies("auth_ok");
-      await setTabHidden(page, true);
-      await setTabHidden(page, false);
+      await lookAwayAndBack(page);
+      await page.keyboard.type(text, { delay: isSlow ? 700 : 0 });
+      if (isSlow && text) await page.locator(":focus").blur();
       if (isSlow) await expect(signInPage(page)).toBeVisible();
-      else await page.keyboard.type(text);
       expect(await columns(page)).toEqual(before);
       admit();
       returns += 1;
       await expect.poll(() => gateway.received("client_info").length).toBe(returns);
       await expect(signInPage(page)).toBeHidden();
-      if (isSlow) await page.keyboard.type(text);
+      await page.keyboard.type(rest);
     }
 
     await page.locator("[data-action=chat-profile-open]").click();
@@ -53,7 +56,7 @@ for (const isSlow of [false, true]) {
     for (const key of ["ArrowLeft", "ArrowLeft", "ArrowLeft"]) await page.keyboard.press(key);
     const offset = await panel.evaluate(scrollTop);
     expect(offset).toBeGreaterThan(0);
-    await returnAndType("полови");
+    await returnAndType("пол", "ови");
     await expect(description).toHaveValue("Ключ под половиком");
     expect(await panel.evaluate(scrollTop)).toBe(offset);
 
@@ -62,8 +65,8 @@ for (const isSlow of [false, true]) {
     await returnAndType("");
     await expect(close).toBeFocused();
 
-    await sidebarFilter(page).fill("Дач");
-    await returnAndType("а");
+    await sidebarFilter(page).fill("Да");
+    await returnAndType("ч", "а");
     await expect(sidebarFilter(page)).toHaveValue("Дача");
 
     // With the focus nowhere, the composer gets it.
@@ -72,7 +75,7 @@ for (const isSlow of [false, true]) {
     await composer(page).blur();
     await returnAndType("");
     await expect(composer(page)).toBeFocused();
-    await returnAndType("Закрою");
+    await returnAndType("Зак", "рою");
     await page.keyboard.press("Enter");
     await expect.poll(() => gateway.received("send")).toMatchObject([{ text: "Закрою" }]);
   });
@@ -137,6 +140,7 @@ test("while a slow return hides the app, neither «×», nor Escape, nor Back cl
   await (await choosing).setFiles({ name: "план.txt", mimeType: "text/plain", buffer: Buffer.from("план") });
   const caption = page.locator(".modal-file-send").getByLabel("Описание");
   await caption.fill("вот план");
+  await caption.blur();
   await returnSlowly();
   await expect(caption).toHaveValue("вот план");
 

@@ -86,7 +86,11 @@ export async function createInterruptions(scene: Scene) {
     async "a slow return"() {
       const admit = gateway.holdReplies("auth_ok", user);
       await lookAwayAndBack(page);
-      if (dice.either(true, false)) await expect(signInPage(page)).toBeVisible();
+      if (dice.either(true, false)) {
+        // The sign-in page does not come over a text that is being written.
+        await page.locator(":focus, body").last().blur();
+        await expect(signInPage(page)).toBeVisible();
+      }
       admit();
     },
 
