@@ -131,6 +131,27 @@ test("the reader's place survives older pages, a new message and deletions", asy
   await expect(line(page, "Новое")).toBeInViewport();
 });
 
+test("with more unread messages than have loaded, their divider moves up with each page, and no line in view does", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Прочитанное", { ts: Date.now() / 1000 - 86_400 });
+  seed.messages(boris, anna, 900, { unread: true });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines > .msg").nth(100)).toBeAttached();
+  seed.message(boris, anna, "Новое", { live: true });
+  await expect(line(page, "Новое")).toBeInViewport();
+
+  for (const _ of [1, 2]) expect(await shiftByOlderPage(page, gateway)).toBeLessThanOrEqual(2);
+  await scrollChatTo(page, 0);
+  await expect(page.locator(".msg-unread")).toHaveText("Непрочитанные901");
+  await expect(page.locator(".msg-unread + .msg .msg-text")).toHaveText("Сообщение 1");
+});
+
 test("the place survives a picture taking its shape above it, and a dialog", async ({
   anna,
   boris,

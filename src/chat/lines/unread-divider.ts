@@ -14,13 +14,19 @@ export interface UnreadDivider {
   anchor: MessageAnchor | null;
 }
 
-interface UnreadDividerOptions {
-  msgs: readonly ChatMessage[];
-  searchActive: boolean;
-  selected: ChatTarget;
+/** What tells the unread messages of one chat from the read ones. */
+export interface ReadBefore {
   friends: readonly FriendEntry[];
   /** The mark of this chat. */
   lastRead: LastReadMark | undefined;
+  /** The newest message that the contact's count includes. Left out, it includes all. */
+  countedTo?: number;
+}
+
+interface UnreadDividerOptions extends ReadBefore {
+  msgs: readonly ChatMessage[];
+  searchActive: boolean;
+  selected: ChatTarget;
   savedAnchor: MessageAnchor | undefined;
   /** 0 when the whole conversation is drawn. */
   virtualStart: number;
@@ -43,13 +49,14 @@ function indexByAnchor({ msgs, savedAnchor }: UnreadDividerOptions): number | nu
  * So a count of 0 means that there are none, whatever the mark says. Own messages are not counted, also where they
  * stand among the unread ones.
  */
-function indexByContactCount({ msgs, selected, friends }: UnreadDividerOptions): number | null {
+function indexByContactCount({ msgs, selected, friends, countedTo = Infinity }: UnreadDividerOptions): number | null {
   const contact = selected.kind === "dm" && friends.find(({ id }) => id === selected.id);
   if (!contact) return null;
   let first = -1;
   let left = contact.unread;
   for (let index = msgs.length - 1; index >= 0 && left > 0; index -= 1) {
-    if (msgs[index]?.kind !== "in") continue;
+    const message = msgs[index];
+    if (message?.kind !== "in" || (message.id ?? 0) > countedTo) continue;
     first = index;
     left -= 1;
   }

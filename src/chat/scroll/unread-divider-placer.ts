@@ -3,19 +3,16 @@ import type { FriendEntry } from "../../core/model/directory";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { ChatView } from "../chat-view";
-import { computeUnreadDivider, NO_DIVIDER, type UnreadDivider } from "../lines/unread-divider";
+import { computeUnreadDivider, NO_DIVIDER, type ReadBefore, type UnreadDivider } from "../lines/unread-divider";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
 
-/** What tells the unread messages of one chat from the read ones. */
-interface ReadBefore {
-  friends: readonly FriendEntry[];
-  lastRead: LastReadMark | undefined;
+function newestId(msgs: readonly ChatMessage[]): number {
+  return msgs.findLast((message) => serverMessageId(message) !== null)?.id ?? 0;
 }
 
 /** Whatever was unread among the drawn messages has its divider already. */
 function allRead(drawn: readonly ChatMessage[]): ReadBefore {
-  const newest = drawn.findLast((message) => serverMessageId(message) !== null);
-  return { friends: [], lastRead: newest && { id: serverMessageId(newest) ?? 0 } };
+  return { friends: [], lastRead: { id: newestId(drawn) } };
 }
 
 function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | undefined): boolean {
@@ -30,7 +27,8 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
  * 2. Unanswered: from the opening of the chat, or a drop, until the server has answered. What had been read before that
  *    decides, since opening a chat already counts as reading it. Nothing is pinned, since the message may not be here yet.
  * 3. Watched: what arrives while the reader is at the end and looks on is no news, and gets no divider.
- * 4. Otherwise the divider is pinned to the first message that is unread now.
+ * 4. Otherwise the divider is pinned to the first message that is unread now. While all that has loaded is unread, that
+ *    message may be on an older page: the divider then stands at the top, without a count, and moves up with each page.
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
@@ -56,19 +54,22 @@ export function createUnreadDividerPlacer(host: Element) {
     const isWatched = !readBefore && atEnd && !view.covered && !isPageHidden();
     if (isWatched && !pin) return NO_DIVIDER;
 
+    const before = pin?.readBefore ?? readBefore ?? { friends: [], lastRead };
     const divider = computeUnreadDivider({
       msgs,
       searchActive,
       virtualStart,
       selected: target,
-      ...(readBefore ?? { friends: [], lastRead }),
+      ...before,
       savedAnchor: pin?.anchor,
     });
     if (!isComplete) return divider;
     readBefore = null;
-    if (divider.anchor?.msgKey) {
-      runtime.unreadPin = { key, anchor: divider.anchor, mayGo: pin?.mayGo ?? false };
-    }
-    return divider;
+    if (!divider.anchor?.msgKey) return divider;
+    const isFound =
+      pin?.anchor || !history.hasMore || msgs.slice(0, divider.unreadIdx).some(({ kind }) => kind === "in");
+    const place = isFound ? { anchor: divider.anchor } : { readBefore: { countedTo: newestId(msgs), ...before } };
+    runtime.unreadPin = { key, ...place, mayGo: pin?.mayGo ?? false };
+    return isFound ? divider : { ...divider, unreadCount: 0 };
   };
 }

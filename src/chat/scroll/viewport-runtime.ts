@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../core/model/message";
+import type { ReadBefore } from "../lines/unread-divider";
 import type { MessageAnchor } from "./message-anchor";
 
 /** Says whether the reader is glued to the newest message, and at which position that was decided. */
@@ -31,7 +32,10 @@ export interface ScrollAnchor {
 /** Keeps the unread divider at its message while the read mark moves on. */
 interface UnreadPin {
   key: string;
-  anchor: MessageAnchor;
+  /** Left out while the first unread message may be on an older page. */
+  anchor?: MessageAnchor;
+  /** Meanwhile, what tells that message once its page is here. */
+  readBefore?: ReadBefore;
   /** Set once the reader has left the bottom by hand: the divider then goes on the return to it. */
   mayGo: boolean;
 }
