@@ -95,6 +95,28 @@ test("the field for a board's post shows its whole placeholder on a phone", asyn
   await expect(sendButton(page)).toBeVisible();
 });
 
+test("a board's post can be scheduled once the keyboard that wrote it has gone", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const board = seed.board("Новости", [anna, boris]);
+  const page = await openChatToWrite(await openAs(anna, { phone: true, timezoneId: "UTC" }), board);
+  await page.locator('[data-action="board-editor-toggle"]').tap();
+  await composer(page).tap();
+  await openKeyboard(page, 450);
+  await page.keyboard.type("Субботник");
+  const time = page.getByLabel("Публикация");
+  await expect(time).toBeDisabled();
+
+  await composer(page).blur();
+  await expect(time).toBeEnabled();
+  await time.fill(new Date(Date.now() + 3_600_000).toISOString().slice(0, 16));
+  await page.getByRole("button", { name: "Запланировать" }).tap();
+  await expect(page.locator(".board-sched-text")).toHaveText("Субботник");
+});
+
 test("a phone's header grows for a failure only", async ({ anna, boris, gateway, openAs }) => {
   const refusal = "Вы не участник этого чата (примите приглашение или попросите добавить вас)";
   const { device } = standInMeetingService();

@@ -49,7 +49,18 @@ function renderPosts(allPosts: readonly BoardScheduledPost[], boardId: string | 
 /** The board editor's time field with its two buttons, and the posts that wait for their time. */
 export function createBoardScheduleView(layout: AppLayout) {
   const field = layout.boardScheduleInput;
+  const root = document.documentElement;
   const postsChanged = createChangeDetector();
+  let isEditorOpen = false;
+
+  /** With the on-screen keyboard up for another field, iOS would offer to tab into this one. */
+  function syncDisabled(): void {
+    const isKeyboardElsewhere = root.classList.contains("kbd-open") && document.activeElement !== field;
+    setDisabled(field, !isEditorOpen || isKeyboardElsewhere);
+  }
+
+  // The keyboard opens and closes without a redraw.
+  new MutationObserver(syncDisabled).observe(root, { attributeFilter: ["class"] });
 
   /** Moves the field's bounds along with the clock and answers whether its value lies inside them. */
   function syncBounds(): boolean {
@@ -66,8 +77,8 @@ export function createBoardScheduleView(layout: AppLayout) {
     if (open) setAttribute(field, "type", "datetime-local");
     const valid = open && syncBounds();
     const filled = open && field.value !== "";
-    // With the on-screen keyboard up, iOS would offer to tab into the field.
-    setDisabled(field, !open || document.documentElement.classList.contains("kbd-open"));
+    isEditorOpen = open;
+    syncDisabled();
     field.classList.toggle("is-invalid", filled && !valid);
     setAttribute(field, "aria-invalid", filled && !valid ? "true" : null);
     setDisabled(layout.boardScheduleBtn, !(valid && sendable));
