@@ -135,6 +135,7 @@ test.each([
 ])("three unread messages get their divider though the chat opened on %s", (_, held) => {
   const friend = { id: PEER_ID, online: true, unread: 3, last_seen_at: null };
   const chat = openChat(held, { friends: [friend], historyPreviewOnly: { [PEER_KEY]: true } });
+  expect(chat.chatHost.querySelector(".msg-unread")?.textContent).toBe("Непрочитанные");
   chat.store.set({ friends: [{ ...friend, unread: 0 }], lastRead: { [PEER_KEY]: { id: 9 } } });
   for (const count of [9, 10]) {
     chat.store.set({ conversations: { [PEER_KEY]: series(count) }, historyPreviewOnly: {} });

@@ -28,7 +28,9 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
  *    decides, since opening a chat already counts as reading it. Nothing is pinned, since the message may not be here yet.
  * 3. Watched: what arrives while the reader is at the end and looks on is no news, and gets no divider.
  * 4. Otherwise the divider is pinned to the first message that is unread now. While all that has loaded is unread, that
- *    message may be on an older page: the divider then stands at the top, without a count, and moves up with each page.
+ *    message may be on an older page: the divider then stands at the top, and moves up with each page.
+ *
+ * It has no count until that message is known.
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
@@ -63,13 +65,16 @@ export function createUnreadDividerPlacer(host: Element) {
       ...before,
       savedAnchor: pin?.anchor,
     });
-    if (!isComplete) return divider;
-    readBefore = null;
-    if (!divider.anchor?.msgKey) return divider;
     const isFound =
-      pin?.anchor || !history.hasMore || msgs.slice(0, divider.unreadIdx).some(({ kind }) => kind === "in");
-    const place = isFound ? { anchor: divider.anchor } : { readBefore: { countedTo: newestId(msgs), ...before } };
-    runtime.unreadPin = { key, ...place, mayGo: pin?.mayGo ?? false };
-    return isFound ? divider : { ...divider, unreadCount: 0 };
+      pin?.anchor ||
+      (isComplete && (!history.hasMore || msgs.slice(0, divider.unreadIdx).some(({ kind }) => kind === "in")));
+    const shown = isFound ? divider : { ...divider, unreadCount: 0 };
+    if (!isComplete) return shown;
+    readBefore = null;
+    if (divider.anchor?.msgKey) {
+      const place = isFound ? { anchor: divider.anchor } : { readBefore: { countedTo: newestId(msgs), ...before } };
+      runtime.unreadPin = { key, ...place, mayGo: pin?.mayGo ?? false };
+    }
+    return shown;
   };
 }
