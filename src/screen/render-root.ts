@@ -46,8 +46,11 @@ export function createRenderRoot({ layout, actions, chat, redraw }: RenderRootOp
   const pageChanged = createChangeDetector();
   let wasInterrupted = false;
 
-  /** Also in the first moments of a return, when the sign-in page keeps away. */
-  const looksSignedIn = (state: AppState) => state.authed || isUnseenReturn(state);
+  /**
+   * Also in the first moments of a return, when the sign-in page keeps away. The return is asked about first, since it is
+   * by this call that its wait ends.
+   */
+  const looksSignedIn = (state: AppState) => isUnseenReturn(state) || state.authed;
 
   /** The first screen covers the sidebar, so its code comes right after that screen. */
   function fetchSidebar(): void {
