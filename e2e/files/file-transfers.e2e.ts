@@ -96,13 +96,14 @@ for (const [failure, fail] of failures) {
   });
 }
 
-const lostOffers: [string, (gateway: TestGateway) => void][] = [
-  ["an offer", (gateway) => gateway.loseRequest("file_offer")],
-  ["the answer to an offer", (gateway) => gateway.loseReply("file_offer_result")],
+const lostOffers: [string, (gateway: TestGateway) => void, string[]][] = [
+  ["an offer", (gateway) => gateway.loseRequest("file_offer"), ["1.pdf", "2.pdf"]],
+  // The message of the first offer stays: nobody can tell it from the same file, sent from another device.
+  ["the answer to an offer", (gateway) => gateway.loseReply("file_offer_result"), ["1.pdf", "1.pdf", "2.pdf"]],
 ];
 
-for (const [frame, lose] of lostOffers) {
-  test(`${frame} is lost with the connection, and the files still arrive by themselves, once and in order`, async ({
+for (const [frame, lose, rows] of lostOffers) {
+  test(`${frame} is lost with the connection, and the files still arrive by themselves and in order`, async ({
     anna,
     boris,
     seed,
@@ -118,12 +119,58 @@ for (const [frame, lose] of lostOffers) {
     await gateway.waitFor("file_offer");
     gateway.dropSockets();
 
-    for (const { name, bytes } of files) expect(await heldDigest(fileRow(receiver, name))).toBe(sha256(bytes));
-    for (const page of [sender, receiver]) {
-      await expect(page.locator(".file-row")).toContainText(files.map(({ name }) => name));
+    for (const { name, bytes } of files) {
+      expect(await heldDigest(fileRow(receiver, name).last())).toBe(sha256(bytes));
     }
+    for (const page of [sender, receiver]) await expect(page.locator(".file-row")).toContainText(rows);
   });
 }
+
+test("a lost offer leaves the same file alone that has arrived from another device", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const [phone, laptop] = [await openAs(anna), await openAs(anna)];
+  await Promise.all([openChat(phone, boris), openChat(laptop, boris)]);
+  const bytes = randomBytes(1000);
+  gateway.loseRequest("file_offer");
+  await shareFile(phone, NAME, PDF, bytes);
+  await gateway.waitFor("file_offer");
+  await shareFile(laptop, NAME, PDF, bytes);
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
+
+  gateway.dropSockets();
+  for (const page of [phone, laptop]) await expect(fileRow(page, NAME)).toHaveCount(2);
+  await expect
+    .poll(() => [...gateway.db.files.values()].map((file) => file.sha256))
+    .toEqual(Array(2).fill(sha256(bytes)));
+  expect(gateway.received("message_delete")).toEqual([]);
+});
+
+test("a file that has arrived after all is not sent again, though its page had ended before it knew", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  gateway.loseReply("file_url");
+  await shareFile(page, NAME, PDF, randomBytes(1000));
+  await gateway.waitFor("file_get");
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
+  await expect(fileRow(page, NAME)).toContainText("Файл загружен");
+  expect([gateway.received("file_offer").length, gateway.received("message_delete").length]).toEqual([1, 0]);
+});
 
 test("a failed upload is still an error after a reload, and is sent again from the cache", async ({
   anna,

@@ -196,10 +196,11 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     prefetchHistoryMedia: (result: GatewayMessage) =>
       prefetchHistoryMedia(result, { store, deviceCaps, limits, policy, enqueueFileGet }),
     retryOwnFile: createUploadRetry({
+      ...uploads,
+      ...transferState,
       store,
       send,
       scheduleSaveFileTransfers,
-      sendFile: uploads.sendFile,
       beginDownload: downloadActions.beginDownload,
     }),
     handleFileMessage,

@@ -54,7 +54,7 @@ function fitsTime({ attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMes
  * those that the chat held at the first attempt. The time must fit too, unless the server is known to have the message,
  * or nothing is known of the server's clock.
  */
-export function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
+function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
   const { text, attempts, afterId } = entry;
   if (!attempts || (row.id ?? 0) <= (afterId ?? 0) || !isSameText(text, row.text)) return false;
   const isIdEnough = state.serverAheadSeconds === null && afterId !== undefined;
@@ -126,6 +126,8 @@ function findOffered({ conversations, fileTransfers }: AppState, chatKey: string
   for (const line of conversations[chatKey] ?? []) {
     const { id, kind, attachment, status } = line;
     if (id || kind !== "out" || attachment?.kind !== "file" || ts < line.ts - CLOCK_SLACK_SECONDS) continue;
+    // The server has named this one's file already, though not its message.
+    if (attachment.fileId) continue;
     if (attachment.name !== file.name || attachment.size !== file.size) continue;
     const record = fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
     const isFailed = record ? isFailedOwnTransfer(record) : status === "error" && ts <= line.ts + CLOCK_SLACK_SECONDS;
@@ -134,7 +136,10 @@ function findOffered({ conversations, fileTransfers }: AppState, chatKey: string
   return null;
 }
 
-/** The record of an own file whose page has ended before it could upload it. */
+/**
+ * The record of an own file whose page has ended before it could upload it. The message may also be that of another
+ * device, which can have sent all of the file: the progress says so, and a second try spares the message.
+ */
 function lostUpload(
   fileId: string,
   { name, size, mime }: FileAttachment,
@@ -142,12 +147,12 @@ function lostUpload(
 ): FileTransfer {
   const file = { localId: `ft-${fileId}`, id: fileId, name, size, ...(mime && { mime }) };
   const peer = room ?? to;
-  return { ...file, direction: "out", peer, room: room ?? null, status: "error", error: UPLOAD_FAILED, progress: 0 };
+  return { ...file, direction: "out", peer, room: room ?? null, status: "error", error: UPLOAD_FAILED, progress: 100 };
 }
 
 /**
- * The line of an offered file becomes the message that the server has made of it. The file itself was never uploaded, so
- * it goes on counting as failed, and a second try replaces the message.
+ * The line of an offered file becomes the message that the server seems to have made of it. The file itself was never
+ * uploaded, so it goes on counting as failed.
  */
 function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
   const { kind, attachment: file, id, ts } = row;
@@ -164,7 +169,7 @@ function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): 
   const isOffered = (other: ChatMessage) => other === line;
   const named = updateOwnLines(state, chatKey, isOffered, () => ({ ...line, id }));
   const others = state.fileTransfers.filter((transfer) => transfer !== record);
-  const failed = record ? { ...record, id: file.fileId } : lostUpload(file.fileId, file, row);
+  const failed = record ? { ...record, id: file.fileId, progress: 100 } : lostUpload(file.fileId, file, row);
   return applyFileTransfersLocal(named, [failed, ...others]);
 }
 

@@ -46,6 +46,8 @@ export function createLostChanges(store: Store, send: (change: MessageChange) =>
   function noteSent(frame: OutgoingFrame): void {
     if (!isChange(frame)) return;
     const name = nameOf(traitsOf(frame).confirmedBy, frame.id);
+    // A file that was called off before the server had named its message has no line any more.
+    if (frame.type === "message_delete") unanswered.set(name, { chatKey: "", change: frame, before: "" });
     for (const [chatKey, lines] of Object.entries(store.get().conversations)) {
       const line = lines.find(({ id }) => id === frame.id);
       if (line) unanswered.set(name, { chatKey, change: frame, before: partOfLine(frame, line) });

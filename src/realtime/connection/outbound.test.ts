@@ -121,6 +121,7 @@ test.each<[string, OutgoingFrame, object | null, number]>([
   ["an edit that another device has overtaken", EDIT, { id: 1, text: "в десять" }, 1],
   ["a deletion that it lacks", DELETION, { id: 1, text: "в семь" }, 2],
   ["a deletion that it has", DELETION, null, 1],
+  ["a deletion of what was never shown here", { ...DELETION, id: 3 }, { id: 3, text: "" }, 2],
   ["a reaction that it lacks", REACTION, { id: 2 }, 2],
   ["a reaction that it has", REACTION, { id: 2, reactions: { counts: { "👍": 1 }, mine: "👍" } }, 1],
 ])("%s is sent as often as it must be", (_, frame, row, times) => {

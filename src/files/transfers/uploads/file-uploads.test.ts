@@ -3,9 +3,9 @@ import { sleep } from "../../../core/async/sleep";
 import type { AppState } from "../../../core/model/app-state";
 import type { ChatTarget } from "../../../core/model/chat-target";
 import type { OutgoingFrame } from "../../../core/model/frames/gateway-message";
-import type { ChatMessage } from "../../../core/model/message";
 import { nowSeconds } from "../../../core/platform/clock";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
+import type { Store } from "../../../core/store";
 import { KIB, MINUTE_MS } from "../../../core/units";
 import { withHiddenMessages, withoutLines } from "../../../persistence/messages/local-removal";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
@@ -200,93 +200,54 @@ describe("offers", () => {
 });
 
 describe("an offer lost with the connection", () => {
-  const message = (id: number, fields = {}) =>
-    outgoing(id, {
-      ts: nowSeconds(),
-      text: "",
-      attachment: { kind: "file", fileId: `f${id}`, name: "a.bin", size: 3, ...fields },
-    });
+  const cut = (store: Store) => void [OUTAGE, ONLINE].forEach((change) => void store.set(change));
 
-  /** Two files, the first of which was offered; then the connection has gone, and the history will bring these messages. */
-  function loseOffer(...messages: ChatMessage[]) {
-    const app = setUp({ conversations: { [PEER_KEY]: [outgoing(5)] } });
-    const { uploads, store, catchUp } = app;
+  test("is made again at once, before later ones, and deletes nothing that looks like its message", async () => {
+    const { uploads, store, sent, answer, transfer } = setUp();
     for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
-    catchUp.mockImplementation(async () => {
-      store.set((state) => messages.reduce((next, line) => upsertConversationMessage(next, PEER_KEY, line), state));
-      return true;
-    });
     store.set(OUTAGE);
-    return app;
-  }
-
-  async function reconnect({ store }: ReturnType<typeof setUp>): Promise<void> {
+    expect(transfer()?.status).toBe("offering");
+    const file = { kind: "file", fileId: "f6", name: "a.bin", size: 3 } as const;
+    const row = outgoing(6, { ts: nowSeconds(), text: "", attachment: file });
+    store.set((state) => upsertConversationMessage(state, PEER_KEY, row));
     store.set(ONLINE);
-    await vi.advanceTimersByTimeAsync(100);
-  }
-
-  test.each<[string, () => ChatMessage[], number[]]>([
-    ["the server never had it", () => [], []],
-    ["the server has made its message", () => [message(6)], [6]],
-    [
-      "there are similar messages",
-      () => [message(4), message(7, { size: 4 }), message(8, { name: "b.bin" }), { ...message(9), kind: "in" }],
-      [],
-    ],
-  ])("is made again, before later ones, and leaves no message behind: %s", async (_, messages, deletedIds) => {
-    const app = loseOffer(...messages());
-    expect(app.transfer()?.status).toBe("offering");
-    await reconnect(app);
-    const deletions = deletedIds.map((id) => ({ type: "message_delete", id }));
-    expect(app.sent.slice(1)).toMatchObject([...deletions, { type: "file_offer", local_id: "ft-1" }]);
-    expect(app.store.get().hiddenMessages).toEqual(deletedIds);
-    app.answer();
+    expect(sent.slice(1)).toMatchObject([{ type: "file_offer", local_id: "ft-1" }]);
+    answer();
     await settle();
-    expect(app.transfer()?.status).toBe("uploaded");
-  });
-
-  test("spares the same file that was sent just before", async () => {
-    const { uploads, store, sent, upload } = setUp();
-    await upload(3);
-    uploads.sendFile(fileOf(3), PEER);
-    store.set(OUTAGE);
-    store.set((state) => upsertConversationMessage(state, PEER_KEY, message(6, { fileId: "f" })));
+    expect(transfer()?.status).toBe("uploaded");
     expect(sent.filter(({ type }) => type === "message_delete")).toEqual([]);
   });
 
-  test("fails in the end if each one breaks the connection, and so does one whose chat's history never comes", async () => {
-    const app = loseOffer();
-    for (let count = 0; count < 11; count++) {
-      await reconnect(app);
-      app.store.set(OUTAGE);
-    }
-    const offers = () => app.sent.flatMap((frame) => (frame.type === "file_offer" ? frame.local_id : []));
-    expect(offers()).toEqual([...Array(5).fill("ft-1"), ...Array(5).fill("ft-2")]);
-    expect([app.transfer()?.error, app.transfer("ft-2")?.error]).toEqual(["upload_failed", "upload_failed"]);
-
-    const other = loseOffer();
-    other.catchUp.mockResolvedValue(false);
-    await reconnect(other);
-    expect([other.transfer()?.error, other.types()]).toEqual(["upload_failed", ["offer", "offer"]]);
+  test("fails in the end if each one breaks the connection", () => {
+    const { uploads, store, sent, transfer } = setUp();
+    for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
+    for (let count = 0; count < 11; count++) cut(store);
+    const offers = sent.flatMap((frame) => (frame.type === "file_offer" ? frame.local_id : []));
+    expect(offers).toEqual([...Array(5).fill("ft-1"), ...Array(5).fill("ft-2")]);
+    expect([transfer()?.error, transfer("ft-2")?.error]).toEqual(["upload_failed", "upload_failed"]);
   });
 
-  test("is not made again for a file that the user has deleted meanwhile, whose message goes too", async () => {
-    const app = loseOffer(message(6));
-    app.store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(1) ?? []));
-    await reconnect(app);
-    expect(app.types()).toEqual(["offer", "message_delete"]);
-  });
-
-  test("counts as lost, not as refused, if the connection proves to be dead", async () => {
-    const { uploads, store, catchUp, transfer, types } = setUp();
+  test("is not made again for a file that the user has deleted meanwhile", () => {
+    const { uploads, store, types } = setUp();
     uploads.sendFile(fileOf(3), PEER);
+    store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY] ?? []));
+    cut(store);
+    expect(types()).toEqual(["offer"]);
+  });
+
+  test("counts as lost, not as refused, if the connection proves to be dead, and holds up no later one", async () => {
+    const { uploads, store, catchUp, transfer, types } = setUp();
+    for (let count = 0; count < 2; count++) uploads.sendFile(fileOf(3), PEER);
     catchUp.mockImplementation(() => sleep(12_000).then(() => false));
     await vi.advanceTimersByTimeAsync(50_000);
-    store.set(OUTAGE);
-    catchUp.mockResolvedValue(true);
-    store.set(ONLINE);
+    expect(types()).toEqual(["offer", "offer"]);
+    cut(store);
     await vi.advanceTimersByTimeAsync(20_000);
-    expect([transfer()?.status, types()]).toEqual(["offering", ["offer", "offer"]]);
+    expect([transfer()?.status, transfer("ft-2")?.status, types()]).toEqual([
+      "offering",
+      "offering",
+      ["offer", "offer", "offer"],
+    ]);
   });
 });
 

@@ -4,24 +4,14 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { nowSeconds } from "../../../core/platform/clock";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { withHiddenMessage } from "../../../persistence/messages/local-removal";
-import { asWritten } from "../../../persistence/outbox/message-stage";
-import { newestIdIn } from "../../../persistence/outbox/outbox-lines";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
-import {
-  findOfferedMessage,
-  offerFrame,
-  withAcceptance,
-  withOutgoingFile,
-  withReceipt,
-  withRefusalNotice,
-} from "./outgoing-file";
+import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
 import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
@@ -68,17 +58,15 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const refusal = getUploadRefusal(store.get(), file, target);
     if (refusal) return refuse(refusal);
 
-    const localId = options.nextTransferId();
-    const text = caption.trimEnd();
     const job: FileUploadJob = {
-      localId,
+      localId: options.nextTransferId(),
       userId: selfId,
       file,
       name: file.name || UNNAMED_FILE,
       target,
-      caption: text,
+      caption: caption.trimEnd(),
       stage: "queued",
-      offer: { localId, ts: nowSeconds(), text },
+      offers: 0,
       bytesSent: 0,
       ...NO_PROGRESS,
       aborted: false,
@@ -94,16 +82,15 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** Makes one offer at a time, since the server need not say which one it answers. */
   function pumpUploadQueue(): void {
     const countMoving = () => listJobs("uploading").length - countHandedOver();
-    const isFull = () => listJobs("offered", "lost").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
+    const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
       if (!job) return;
       job.stage = "offered";
-      const offer = asWritten(job.offer, Date.now(), newestIdIn(store.get(), conversationKey(job.target)));
-      job.offer = offer;
+      job.offers++;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
         store.set({ status: `Предложение файла: ${job.name}` });
-        setTimeout(settleOffer, options.deviceCaps.fileGetTimeoutMs, job, offer);
+        setTimeout(giveUpWaiting, options.deviceCaps.fileGetTimeoutMs, job, job.offers);
       } else {
         jobs.delete(job);
         transports.reportFailed(job);
@@ -118,30 +105,39 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   }
 
   /**
-   * Decides what becomes of an offer without an answer, once the chat's history has come. One that was lost with an earlier
-   * connection is made again. Otherwise the server may have refused it by an "error", which doesn't name it. Later files go
-   * on, and the user may send this one again. A late answer still counts.
+   * Later files go on without an offer that gets no answer. It fails once the history shows that the connection is alive:
+   * the server may have refused it by an "error", which doesn't name it. A late answer still counts.
    */
-  async function settleOffer(job: FileUploadJob, offer = job.offer): Promise<void> {
-    const isOpen = () => store.get().authed && job.offer === offer && listJobs("offered", "lost").includes(job);
-    let hasCome = false;
-    for (let looks = 0; looks < MAX_LOOKS && !hasCome && isOpen(); looks++)
-      hasCome = await catchUp(conversationKey(job.target));
-    if (!isOpen()) return;
-    if (job.stage === "lost" && hasCome && (offer.attempts ?? 0) < MAX_OFFERS) {
-      job.stage = "queued";
-      if (job.aborted) jobs.delete(job);
-    } else {
-      job.stage = "overdue";
-      transports.reportFailed(job);
-    }
+  async function giveUpWaiting(job: FileUploadJob, offers: number): Promise<void> {
+    const isStill = (stage: FileUploadJob["stage"]) => jobs.has(job) && job.stage === stage && job.offers === offers;
+    if (!isStill("offered")) return;
+    job.stage = "overdue";
     pumpUploadQueue();
+    for (let looks = 0; looks < MAX_LOOKS && isStill("overdue"); looks++)
+      if (await catchUp(conversationKey(job.target))) break;
+    if (!isStill("overdue")) return;
+    job.stage = "failed";
+    transports.reportFailed(job);
+  }
+
+  /**
+   * The connection has ended before the answer to an offer. The file is offered again, although the server may have made
+   * its message. That then stays as an empty card: it looks like the same file sent from another device, which may be on
+   * its way or whole, so it is the user's to delete.
+   */
+  function takeBackOffer(job: FileUploadJob): void {
+    if (job.offers < MAX_OFFERS && !job.aborted) {
+      job.stage = "queued";
+      return;
+    }
+    jobs.delete(job);
+    transports.reportFailed(job);
   }
 
   /** Every tab receives every result, so a result that names an unknown offer is another tab's. */
   function findUnanswered(frame: GatewayMessage): FileUploadJob | undefined {
     const localId = asText(frame.local_id);
-    return listJobs("offered", "lost", "overdue").find((job) => job.localId === localId);
+    return listJobs("offered", "overdue", "failed").find((job) => job.localId === localId);
   }
 
   function failOffer(job: FileUploadJob, error: string): void {
@@ -274,20 +270,19 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
-    if (online) for (const job of listJobs("lost")) deleteMessage(findOfferedMessage(store.get(), job)?.id);
     if (online === before.authed) return;
     if (online) {
-      for (const job of listJobs("lost")) void settleOffer(job);
       pumpUploadQueue();
     } else {
-      for (const job of listJobs("overdue")) jobs.delete(job);
-      for (const job of listJobs("offered")) job.stage = "lost";
+      for (const job of listJobs("failed")) jobs.delete(job);
+      listJobs("offered", "overdue").forEach(takeBackOffer);
     }
   });
 
   return {
     sendFile,
     handleMessage,
+    askForFile: transports.ask,
     isUploadActive: (fileId: string) => findUploading(fileId) !== undefined,
   };
 }

@@ -8,9 +8,7 @@ import type { Recipient } from "../../../core/model/frames/message-frames";
 import { nowSeconds } from "../../../core/platform/clock";
 import { mimeFromFileName, OCTET_STREAM } from "../../../persistence/file-cache/mime-types";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
-import { isCopyOf } from "../../../persistence/outbox/match-rows";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
-import { findTransfer } from "../known-file";
 import type { FileUploadJob } from "./upload-job";
 
 function recipientOf({ kind, id }: ChatTarget): Recipient {
@@ -79,17 +77,6 @@ export function offerFrame({ localId, file, name, caption, target }: FileUploadJ
     ...(caption && { text: caption }),
     ...recipientOf(target),
   };
-}
-
-/** The chat's message that the server has made of an offer without an answer. Nobody can upload its file any more. */
-export function findOfferedMessage(state: AppState, { file, name, target, offer }: FileUploadJob) {
-  return state.conversations[conversationKey(target)]?.find((line) => {
-    const { id, kind, attachment } = line;
-    if (!id || kind !== "out" || attachment?.kind !== "file" || !attachment.fileId) return false;
-    const isSameFile = attachment.name === name && attachment.size === file.size;
-    // The user can have sent the same file twice.
-    return isSameFile && !findTransfer(state, attachment.fileId) && isCopyOf(offer, line, state);
-  });
 }
 
 function including(peers: readonly string[] | undefined, peer: string): string[] {

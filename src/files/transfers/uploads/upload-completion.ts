@@ -120,5 +120,5 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHan
     return wasReceived(fileId);
   }
 
-  return { complete, takeAnswer };
+  return { complete, ask, takeAnswer };
 }

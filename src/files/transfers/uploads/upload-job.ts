@@ -1,5 +1,4 @@
 import type { ChatTarget } from "../../../core/model/chat-target";
-import type { OutboxEntry } from "../../../core/model/composer";
 import type { ProgressMeter } from "../progress-meter";
 
 export interface FileUploadJob extends ProgressMeter {
@@ -12,12 +11,12 @@ export interface FileUploadJob extends ProgressMeter {
   target: ChatTarget;
   caption: string;
   /**
-   * "queued" until its offer has left, and "offered" or, after a time, "overdue" until the server has answered that. "lost"
-   * if the connection has ended first: the server may have made the file's message.
+   * "queued" until its offer has left, and "offered" until the server has answered that. If no answer comes, it is
+   * "overdue" and no longer holds up later files, and then "failed" for the user too.
    */
-  stage: "queued" | "offered" | "lost" | "overdue" | "uploading";
-  /** Tells the attempts to offer the file, as the outbox does for a text. The server's message is recognised by it. */
-  offer: OutboxEntry;
+  stage: "queued" | "offered" | "overdue" | "failed" | "uploading";
+  /** How often the file has been offered. */
+  offers: number;
   /** Known from the server's answer on. */
   fileId?: string;
   /** The offset that the server is known to have reached. */

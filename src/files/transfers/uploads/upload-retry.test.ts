@@ -20,15 +20,32 @@ async function sentFile(failure: Partial<FileTransfer>) {
   return { ...app, retry: () => files.retryOwnFile(localId) };
 }
 
-test("two clicks on a failed upload replace its line by one new offer", async () => {
-  const { retry, sent, store } = await sentFile({ error: "upload_failed" });
-  await Promise.all([retry(), retry()]);
-  expect(sent).toMatchObject([
-    { type: "message_delete", id: 7 },
-    { type: "file_offer", name: "a.zip", size: 3, text: "подпись", to: PEER_ID },
-  ]);
-  expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: null, text: "подпись" }]);
-  expect(store.get().fileTransfers).toMatchObject([{ id: null, status: "offering" }]);
+const NOT_FOUND = { type: "file_error", reason: "not_found" };
+const DELETION = { type: "message_delete", id: 7 };
+const OFFER = { type: "file_offer", name: "a.zip", size: 3, text: "подпись", to: PEER_ID };
+
+test.each<[string, Partial<FileTransfer>, { type: string; reason?: string }, object[]]>([
+  ["is replaced by one new offer", { progress: 50 }, NOT_FOUND, [DELETION, OFFER]],
+  ["stays if the server may still be working on the file", { progress: 100 }, NOT_FOUND, [OFFER]],
+  [
+    "is replaced if the server has refused the file",
+    { progress: 100, error: "size_mismatch" },
+    NOT_FOUND,
+    [DELETION, OFFER],
+  ],
+  ["stays, and nothing is sent, if the server has the file", { progress: 50 }, { type: "file_url" }, []],
+])("after two clicks on a failed upload, its message %s", async (_, failure, { type, ...fields }, frames) => {
+  const { retry, receive, sent, store } = await sentFile({ error: "upload_failed", ...failure });
+  const retries = [retry(), retry()];
+  await settle();
+  expect(sent.splice(0)).toMatchObject([{ type: "file_get", file_id: "f1" }]);
+  receive(type, fields);
+  await Promise.all(retries);
+  expect(sent).toMatchObject(frames);
+  const isSpared = !frames.includes(DELETION);
+  const lines = [...(isSpared ? [{ id: 7 }] : []), ...(frames.length > 0 ? [{ id: null, text: "подпись" }] : [])];
+  expect(store.get().conversations[PEER_KEY]).toMatchObject(lines);
+  expect(store.get().fileTransfers).toMatchObject([{ status: frames.length > 0 ? "offering" : "uploaded" }]);
 });
 
 test("the line of an attempt that the server never had goes from the other tabs too", async () => {

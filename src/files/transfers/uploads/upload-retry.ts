@@ -1,7 +1,8 @@
+import { captionOf } from "../../../core/format/message-preview";
 import { requireOnline, requireSent } from "../../../core/guards";
 import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
-import type { FileTransfer } from "../../../core/model/files";
+import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
@@ -10,30 +11,47 @@ import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
 import { readOwnCacheEntry } from "../cached-copy";
+import { waitForConnection } from "../http/connection-wait";
+import type { FileTransferStateFeature } from "../transfer-state";
 import type { FileUploadsFeature } from "./file-uploads";
 import { getUploadRefusal } from "./upload-refusals";
 
-interface UploadRetryOptions extends Pick<FileUploadsFeature, "sendFile"> {
+interface UploadRetryOptions
+  extends Pick<FileUploadsFeature, "sendFile" | "askForFile">,
+    Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   store: Store;
   send: Send;
   beginDownload: (fileId: string) => Promise<void>;
   scheduleSaveFileTransfers: () => void;
 }
 
+/**
+ * Whether the server may still come to have the file of a failed attempt: it was given all of it, or the message may be
+ * that of another device.
+ */
+function mayArrive({ progress, error }: FileTransfer): boolean {
+  return progress === 100 && error === UPLOAD_FAILED;
+}
+
+function withoutRecord(state: AppState, localId: string): AppState {
+  const transfers = state.fileTransfers.filter((transfer) => transfer.localId !== localId);
+  return applyFileTransfersLocal(state, transfers);
+}
+
 function withoutAttempt(state: AppState, chatKey: string, line: ChatMessage, localId: string): AppState {
   // The server has no message that it could delete in the other tabs, which may hold this line too.
   if (serverMessageId(line) === null) return withoutLines(state, chatKey, [line]);
   const lines = (state.conversations[chatKey] ?? []).filter((other) => other !== line);
-  const transfers = state.fileTransfers.filter((transfer) => transfer.localId !== localId);
-  return applyFileTransfersLocal({ ...state, conversations: { ...state.conversations, [chatKey]: lines } }, transfers);
+  return withoutRecord({ ...state, conversations: { ...state.conversations, [chatKey]: lines } }, localId);
 }
 
 /**
  * The second try of an own file in the open chat. Nobody knows how much of a broken upload the server has
- * kept, so the file is offered anew and the line of the failed attempt is taken back, for everybody.
+ * kept, so the file is offered anew and the line of the failed attempt is taken back, for everybody. The server is asked
+ * for the file first: if it has the whole of it after all, nothing is left to do, and in doubt the old message stays.
  */
 export function createUploadRetry(options: UploadRetryOptions) {
-  const { store, send } = options;
+  const { store, send, askForFile, updateTransferByLocalId } = options;
 
   const findFailed = (localId: string) =>
     store.get().fileTransfers.find((transfer) => transfer.localId === localId && transfer.status === "error");
@@ -43,20 +61,39 @@ export function createUploadRetry(options: UploadRetryOptions) {
     return bytes ? new File([bytes], name, { type: mime ?? "" }) : null;
   }
 
-  function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): void {
+  /** Shows the file as being sent until the server has answered, so that a second click does not send it twice. */
+  async function findOut(fileId: string, localId: string) {
+    const patch = (change: Partial<FileTransfer>) =>
+      updateTransferByLocalId(localId, (transfer) => ({ ...transfer, ...change }));
+    patch({ status: "uploading" });
+    let answer = await askForFile(fileId);
+    while (answer === "lost") {
+      await waitForConnection(store);
+      answer = await askForFile(fileId);
+    }
+    patch(answer === "stored" ? { status: "uploaded", progress: 100, error: null } : { status: "error" });
+    return answer;
+  }
+
+  async function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): Promise<void> {
     const chatKey = conversationKey(target);
-    const line = store.get().conversations[chatKey]?.find((each) => isLineOfUpload(each, transfer));
-    if (!line || !requireOnline(store)) return;
+    const findLine = () => store.get().conversations[chatKey]?.find((each) => isLineOfUpload(each, transfer));
+    if (!findLine() || !requireOnline(store)) return;
     const refusal = getUploadRefusal(store.get(), file, target);
     if (refusal) {
       store.set({ status: refusal });
       return;
     }
+    const answer = transfer.id && (await findOut(transfer.id, transfer.localId));
+    const line = findLine();
+    if (!line || answer === "stored") return;
     const id = serverMessageId(line);
-    if (id !== null && !requireSent(store, send, { type: "message_delete", id })) return;
-    store.set((state) => withoutAttempt(state, chatKey, line, transfer.localId));
+    const isLost = id === null || (answer === "not_found" && !mayArrive(transfer));
+    if (id !== null && isLost && !requireSent(store, send, { type: "message_delete", id })) return;
+    const { localId } = transfer;
+    store.set((state) => (isLost ? withoutAttempt(state, chatKey, line, localId) : withoutRecord(state, localId)));
     options.scheduleSaveFileTransfers();
-    options.sendFile(file, target, line.text);
+    options.sendFile(file, target, captionOf(line));
   }
 
   return async function retryOwnFile(localId: string): Promise<void> {
@@ -66,7 +103,7 @@ export function createUploadRetry(options: UploadRetryOptions) {
     const file = await readHeldFile(transfer);
     // While the file was read from the cache, a second click may have sent it already.
     if (!findFailed(localId)) return;
-    if (file) sendAgain(transfer, file, selected);
+    if (file) await sendAgain(transfer, file, selected);
     else if (transfer.id) await options.beginDownload(transfer.id);
   };
 }

@@ -99,5 +99,6 @@ export function createUploadTransports(options: UploadTransportOptions) {
     if (await uploadViaGateway(job)) options.disableFileHttp(reason);
   }
 
-  return { uploadViaHttp, uploadViaGateway, reportFailed, takeAnswer: completion.takeAnswer };
+  const { ask, takeAnswer } = completion;
+  return { uploadViaHttp, uploadViaGateway, reportFailed, ask, takeAnswer };
 }
