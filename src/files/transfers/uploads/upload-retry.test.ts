@@ -48,6 +48,17 @@ test.each<[string, Partial<FileTransfer>, { type: string; reason?: string }, obj
   expect(store.get().fileTransfers).toMatchObject([{ status: frames.length > 0 ? "offering" : "uploaded" }]);
 });
 
+test("a server's placeholder for the missing caption does not become the caption", async () => {
+  const { retry, receive, sent, store } = await sentFile({ error: "upload_failed" });
+  const [line] = store.get().conversations[PEER_KEY] ?? [];
+  if (line) store.set({ conversations: { [PEER_KEY]: [{ ...line, text: "[file] a.zip" }] } });
+  const retried = retry();
+  await settle();
+  receive(NOT_FOUND.type, NOT_FOUND);
+  await retried;
+  expect(sent.at(-1)).not.toHaveProperty("text");
+});
+
 test("the line of an attempt that the server never had goes from the other tabs too", async () => {
   const { files, sent, store } = fileRuntime({ selected: PEER, friends: [FRIEND] });
   files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
