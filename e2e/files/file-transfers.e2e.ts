@@ -172,6 +172,30 @@ test("a file that has arrived after all is not sent again, though its page had e
   expect([gateway.received("file_offer").length, gateway.received("message_delete").length]).toEqual([1, 0]);
 });
 
+test("a second try deletes nothing that the server still works on, though the page was killed right after the upload", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  gateway.takeLiberties([
+    { says: (frame) => (frame.type === "file_url" ? { ...frame, type: "file_error", reason: "not_found" } : frame) },
+  ]);
+  await shareFile(page, NAME, PDF, randomBytes(1000));
+  await gateway.waitFor("file_upload_complete");
+
+  await killTab(page);
+  const next = await openTab(page, anna);
+  await openChat(next, boris);
+  await fileRow(next, NAME).getByRole("button", { name: "Повторить" }).click();
+  await expect.poll(() => gateway.received("file_offer").length).toBe(2);
+  expect(gateway.received("message_delete")).toEqual([]);
+});
+
 test("a failed upload is still an error after a reload, and is sent again from the cache", async ({
   anna,
   boris,

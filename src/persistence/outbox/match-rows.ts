@@ -1,4 +1,5 @@
 /** Finds out which of the waiting messages the server has already, by comparing them with the rows of its history. */
+import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry } from "../../core/model/composer";
 import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../core/model/files";
@@ -122,14 +123,16 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
  * days old. So it must fit the row's time closely, or the same file, sent again from another device, would count as
  * failed.
  */
-function findOffered({ conversations, fileTransfers }: AppState, chatKey: string, file: FileAttachment, ts: number) {
-  for (const line of conversations[chatKey] ?? []) {
+function findOffered(state: AppState, chatKey: string, row: ChatMessage, file: FileAttachment) {
+  const { ts } = row;
+  for (const line of state.conversations[chatKey] ?? []) {
     const { id, kind, attachment, status } = line;
     if (id || kind !== "out" || attachment?.kind !== "file" || ts < line.ts - CLOCK_SLACK_SECONDS) continue;
     // The server has named this one's file already, though not its message.
     if (attachment.fileId) continue;
     if (attachment.name !== file.name || attachment.size !== file.size) continue;
-    const record = fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
+    if (!isSameText(line.text, captionOf(row))) continue;
+    const record = state.fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
     const isFailed = record ? isFailedOwnTransfer(record) : status === "error" && ts <= line.ts + CLOCK_SLACK_SECONDS;
     if (isFailed) return { line, record };
   }
@@ -155,12 +158,12 @@ function lostUpload(
  * uploaded, so it goes on counting as failed.
  */
 function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const { kind, attachment: file, id, ts } = row;
+  const { kind, attachment: file, id } = row;
   if (kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
   // A line that has this very file is joined with the row when the page is merged.
   const hasFile = ({ attachment }: ChatMessage) => attachment?.kind === "file" && attachment.fileId === file.fileId;
   if (state.conversations[chatKey]?.some(hasFile)) return state;
-  const offered = findOffered(state, chatKey, file, ts);
+  const offered = findOffered(state, chatKey, row, file);
   if (!offered) return state;
   const { line, record } = offered;
   // A page that ended before the answer has stored no record of the file. One with a record was sent since, from another

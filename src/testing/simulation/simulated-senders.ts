@@ -1,12 +1,17 @@
 import { vi } from "vitest";
 import { sleep } from "../../core/async/sleep";
+import type { AppState } from "../../core/model/app-state";
+import type { FileTransfer } from "../../core/model/files";
 import type { FrameOf, GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { nowSeconds } from "../../core/platform/clock";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
 import { createFileTransferStateFeature } from "../../files/transfers/transfer-state";
 import { createFileUploadsFeature } from "../../files/transfers/uploads/file-uploads";
 import { createUploadRetry } from "../../files/transfers/uploads/upload-retry";
+import { createSharedTransfers } from "../../persistence/local-state/shared-transfers";
 import { withoutLines } from "../../persistence/messages/local-removal";
+import { withUnsentFiles } from "../../persistence/snapshot/unsent-files";
+import { isLineOfUpload } from "../../persistence/stores/lasting-transfers";
 import { createOfferAnswers } from "../../realtime/connection/offer-answers";
 import { createOutbound } from "../../realtime/connection/outbound";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
@@ -55,12 +60,13 @@ interface StoredFile {
   stage: "incomplete" | "in work" | "ready" | "deleted";
   /** Whether its sender has been told of it, and so can upload it. */
   isKnown: boolean | "not yet";
-  isSending: () => boolean;
+  sender: { isSending: (fileId: string) => boolean; reachServer: () => Promise<void> };
 }
 
 /** Devices on which one user sends files to one chat, and their server. Time is fake, and moved by the test. */
 export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
   vi.useFakeTimers();
+  localStorage.clear();
   const files: StoredFile[] = [];
   /** The messages that a client has deleted although the file was whole, or on its way. */
   const wronglyDeleted: string[] = [];
@@ -76,8 +82,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     const msgId = files.length + 1;
     const id = `f${msgId}`;
     const ts = nowSeconds() + habits.clockAheadSeconds;
-    const isSending = () => sender.isSending(id);
-    return { id, msgId, name, size, text, ts, storedBytes: 0, stage: "incomplete", isKnown: "not yet", isSending };
+    return { id, msgId, name, size, text, ts, storedBytes: 0, stage: "incomplete", isKnown: "not yet", sender };
   }
 
   function complete(file: StoredFile): void {
@@ -91,7 +96,8 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
   function deleteMessage(file: StoredFile | undefined): GatewayMessage {
     if (!file || file.stage === "deleted") return { type: "message_deleted", ok: false, reason: "not_found" };
     if (isWhole(file)) wronglyDeleted.push(`${file.id}, whole`);
-    else if (file.isKnown === "not yet" || file.isSending()) wronglyDeleted.push(`${file.id}, on its way`);
+    else if (file.isKnown === "not yet" || file.sender.isSending(file.id))
+      wronglyDeleted.push(`${file.id}, on its way`);
     file.stage = "deleted";
     return { type: "message_deleted", id: file.msgId, from: SELF_ID, to: PEER_ID };
   }
@@ -139,12 +145,20 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     }
   }
 
-  function startSender(name: string) {
-    const store = signedInStore({ friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] });
+  /** Opens the app on a device. `wanted` counts the files that its user wants to be sent. */
+  function startSender(device: number, wanted = { count: 0 }, before: Partial<AppState> = {}) {
+    const friends = [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }];
+    const store = signedInStore({ friends, ...before });
+    const storageName = `device-${device}`;
+    const stored = createSharedTransfers(store);
+    const fileTransfers = stored.load(storageName).map((transfer) => {
+      // The device has kept the bytes of the files that the server had accepted.
+      const url = before.fileTransfers?.find(({ localId }) => localId === transfer.localId)?.url;
+      return { ...transfer, ...(url && { url }) };
+    });
+    store.set({ fileTransfers });
     const whenCaughtUp: ((hasCome: boolean) => void)[] = [];
-    let picked = 0;
-    let calledOff = 0;
-    let offers = 0;
+    let hasEnded = false;
     let link = connect();
 
     function connect() {
@@ -174,7 +188,12 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     function hear(frame: GatewayMessage): void {
       outbound.noteAnswer(frame);
       if (uploads.handleMessage(frame) || frame.type.startsWith("file_")) return;
+      const records = sender.transfers();
       handleServerMessage(frame, store, services);
+      // This device had taken the message for that of its own failed file. It was another device's, which has deleted it.
+      const isDeleted = ({ id }: FileTransfer) => files.some((file) => file.id === id && file.stage === "deleted");
+      const hasGone = (transfer: FileTransfer) => isDeleted(transfer) && !sender.transfers().includes(transfer);
+      wanted.count -= records.filter(hasGone).length;
       if (frame.type !== "history_result") return;
       outbound.onHistory(frame);
       for (const resolve of whenCaughtUp.splice(0)) resolve(true);
@@ -200,7 +219,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       isFileHttpDisabled: () => false,
       disableFileHttp() {},
       reportIncident: () => true,
-      nextTransferId: () => `ft-${name}-${++offers}`,
+      nextTransferId: () => `ft-${device}-${++offers}`,
       markChatAutoScroll() {},
       onFileIdResolved() {},
       flushSaveFileTransfers() {},
@@ -217,7 +236,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     const sender = {
       tell,
       catchUp,
-      isSending: uploads.isUploadActive,
+      isSending: (fileId: string) => !hasEnded && uploads.isUploadActive(fileId),
       /** Waits for ever on a dead connection that nobody has noticed. */
       async reachServer(): Promise<void> {
         if (link.isAlive) return;
@@ -226,10 +245,12 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       },
       transfers: () => store.get().fileTransfers,
       lines: () => store.get().conversations[PEER_KEY] ?? [],
-      /** How many files the user wants to be sent. */
-      wanted: () => picked - calledOff,
+      /** The lines of files that a page has left without an answer to their offers. They count as failed. */
+      abandoned: () =>
+        sender.lines().filter((line) => !line.id && !sender.transfers().some((each) => isLineOfUpload(line, each))),
+      wanted: () => wanted.count,
       pick(file: File, caption: string): void {
-        if (uploads.sendFile(file, PEER, caption)) picked++;
+        if (uploads.sendFile(file, PEER, caption)) wanted.count++;
       },
       async retry(): Promise<void> {
         const failed = sender.transfers().find(({ status }) => status === "error");
@@ -239,7 +260,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       callOff(): void {
         const line = sender.lines().findLast(({ id }) => !id);
         if (!line) return;
-        calledOff++;
+        wanted.count--;
         store.set((state) => withoutLines(state, PEER_KEY, [line]));
       },
       drop({ arrives, unnoticedMs, awayMs }: Drop): void {
@@ -252,26 +273,39 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
           for (const resolve of whenCaughtUp.splice(0)) resolve(false);
         }, unnoticedMs);
         setTimeout(() => {
+          if (hasEnded) return;
           link = connect();
           store.set(ONLINE);
           void catchUp();
         }, unnoticedMs + awayMs);
+      },
+      reload(): void {
+        stored.save(storageName);
+        hasEnded = true;
+        Object.assign(link, { isAlive: false, isOpen: false });
+        store.set(OUTAGE);
+        const { hiddenMessages, fileTransfers, ...rest } = store.get();
+        const conversations = withUnsentFiles(storageName, rest.conversations);
+        const page = startSender(device, wanted, { conversations, hiddenMessages, fileTransfers });
+        senders[device] = page;
+        void page.catchUp();
       },
     };
     return sender;
   }
 
   type Sender = ReturnType<typeof startSender>;
-  const senders = Array.from({ length: deviceCount }, (_, index) => startSender(String(index)));
+  let offers = 0;
+  const senders = Array.from({ length: deviceCount }, (_, device) => startSender(device));
 
   stubFetch(async ({ url, method, body, headers }) => {
     const file = files[Number(url.split("/").at(-1)) - 1];
-    const owner = senders.find(({ isSending }) => file && isSending(file.id));
-    await owner?.reachServer();
+    await file?.sender.reachServer();
     await sleep(method === "PATCH" ? habits.pieceMs : LATENCY_MS);
-    await owner?.reachServer();
     if (!file || file.stage === "deleted") return emptyResponse(404);
     if (body && Number(headers["Upload-Offset"]) === file.storedBytes) file.storedBytes += body.size;
+    // The bytes can arrive though the answer is lost.
+    await file.sender.reachServer();
     return emptyResponse(204, { "Upload-Offset": String(file.storedBytes) });
   });
 

@@ -26,7 +26,6 @@ interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver"
   fileUploadMaxConcurrency: number;
   isFileHttpDisabled: () => boolean;
   nextTransferId: () => string;
-  flushSaveFileTransfers: () => void;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   onFileIdResolved: (fileId: string, file: File) => void;
 }

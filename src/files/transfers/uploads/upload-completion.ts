@@ -29,6 +29,7 @@ export interface UploadCompletionOptions {
   catchUp: (chatKey: string) => Promise<boolean>;
   /** The server has been given the whole file by HTTP. Only its answer is missing. */
   onHandedOver: (job: AcceptedUploadJob) => void;
+  flushSaveFileTransfers: () => void;
 }
 
 /**
@@ -36,7 +37,8 @@ export interface UploadCompletionOptions {
  * the completion. So the client asks for the file right after it, and the upload has arrived if the server replies with
  * the file's address, or begins to send it.
  */
-export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHandedOver }: UploadCompletionOptions) {
+export function createUploadCompletion(options: UploadCompletionOptions) {
+  const { store, send, deviceCaps, catchUp, onHandedOver } = options;
   const policy = retryPolicyFor("file_not_found", deviceCaps);
   /** By file id. */
   const questions = new Map<string, (answer: Answer) => void>();
@@ -85,6 +87,8 @@ export function createUploadCompletion({ store, send, deviceCaps, catchUp, onHan
   async function complete(job: AcceptedUploadJob, link?: SocketLink): Promise<boolean> {
     const { fileId } = job;
     function sayComplete(): boolean {
+      // If the page dies now, the next one must know that the server may have the file.
+      options.flushSaveFileTransfers();
       const hasLeft = send({ type: "file_upload_complete", file_id: fileId });
       if (hasLeft && !link) onHandedOver(job);
       return hasLeft;

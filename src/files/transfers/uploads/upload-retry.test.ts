@@ -48,6 +48,16 @@ test.each<[string, Partial<FileTransfer>, { type: string; reason?: string }, obj
   expect(store.get().fileTransfers).toMatchObject([{ status: frames.length > 0 ? "offering" : "uploaded" }]);
 });
 
+test("a file that is deleted while the server is asked for it is not sent again, though the history shows it", async () => {
+  const { retry, receive, sent, store } = await sentFile({ error: "upload_failed" });
+  const retried = retry();
+  await settle();
+  store.set({ fileTransfers: [] });
+  receive(NOT_FOUND.type, NOT_FOUND);
+  await retried;
+  expect(sent).toMatchObject([{ type: "file_get" }]);
+});
+
 test("a server's placeholder for the missing caption does not become the caption", async () => {
   const { retry, receive, sent, store } = await sentFile({ error: "upload_failed" });
   const [line] = store.get().conversations[PEER_KEY] ?? [];

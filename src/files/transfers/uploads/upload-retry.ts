@@ -86,7 +86,8 @@ export function createUploadRetry(options: UploadRetryOptions) {
     }
     const answer = transfer.id && (await findOut(transfer.id, transfer.localId));
     const line = findLine();
-    if (!line || answer === "stored") return;
+    // The server has the file after all, or the user has deleted it meanwhile.
+    if (!line || !findFailed(transfer.localId)) return;
     const id = serverMessageId(line);
     const isLost = id === null || (answer === "not_found" && !mayArrive(transfer));
     if (id !== null && isLost && !requireSent(store, send, { type: "message_delete", id })) return;

@@ -32,7 +32,7 @@ const anyDrop = fc.record<Drop>({
 const anyStep = fc.oneof(
   { weight: 5, arbitrary: fc.record({ device, file: fc.constantFrom(...FILES), caption }) },
   { weight: 5, arbitrary: fc.record({ device, drop: anyDrop }) },
-  { weight: 1, arbitrary: fc.record({ device, act: fc.constantFrom("retry", "callOff") }) },
+  { weight: 3, arbitrary: fc.record({ device, act: fc.constantFrom("retry", "retry", "callOff", "reload") }) },
   { weight: 6, arbitrary: fc.record({ ms }) },
 );
 type Step = typeof anyStep extends fc.Arbitrary<infer Value> ? Value : never;
@@ -62,8 +62,8 @@ function check({ files, senders, wronglyDeleted, isWhole, habits }: Awaited<Retu
 
   const wholeIds = files.filter(isWhole).map(({ id }) => id);
   const shownIds = files.filter(({ stage }) => stage !== "deleted").map(({ msgId }) => msgId);
-  for (const { transfers, wanted, lines } of senders) {
-    expect(transfers().length, "files that have arrived or failed").toBe(wanted());
+  for (const { transfers, abandoned, wanted, lines } of senders) {
+    expect(transfers().length + abandoned().length, "files that have arrived or failed").toBe(wanted());
     for (const { status, id, localId } of transfers()) {
       expect(["uploaded", "error"], `${localId} has not ended`).toContain(status);
       if (status === "uploaded") expect(wholeIds, `${localId} is lost`).toContain(id);
@@ -76,7 +76,8 @@ function check({ files, senders, wronglyDeleted, isWhole, habits }: Awaited<Retu
   const isCard = ({ stage, id }: (typeof files)[number]) =>
     stage === "incomplete" && !failed.some((transfer) => transfer.id === id);
   const cards = files.filter(isCard);
-  const knownCards = cards.filter(({ isKnown }) => isKnown);
+  // A page that has ended could delete nothing more.
+  const knownCards = cards.filter(({ isKnown, sender }) => isKnown && senders.some((each) => each === sender));
   if (habits.namesMessages) expect(knownCards, "left empty, though their sender knew them").toEqual([]);
 
   figures.picked += senders.reduce((sum, { wanted }) => sum + wanted(), 0);

@@ -120,13 +120,14 @@ test.each([
 test("history names the message of a file whose offer got no answer, for the second try to replace", () => {
   const file = { kind: "file", name: "a.zip", size: 3 } as const;
   const { store } = signedIn({
-    conversations: { [PEER_KEY]: [outgoing(0, { id: null, attachment: { ...file, localId: "ft-1" } })] },
+    conversations: { [PEER_KEY]: [outgoing(0, { id: null, text: "", attachment: { ...file, localId: "ft-1" } })] },
     fileTransfers: [fileTransfer({ ...file, localId: "ft-1", id: null, direction: "out", status: "error" })],
   });
-  const rows = [outgoing(5, { attachment: { ...file, fileId: "other", size: 4 } })];
+  const rows = [outgoing(4, { text: "", attachment: { ...file, fileId: "other", size: 4 } })];
   rows.push(
-    outgoing(6, { attachment: { ...file, fileId: "f" } }),
-    outgoing(7, { attachment: { ...file, fileId: "g" } }),
+    outgoing(5, { text: "другая подпись", attachment: { ...file, fileId: "other" } }),
+    outgoing(6, { text: "", attachment: { ...file, fileId: "f" } }),
+    outgoing(7, { text: "", attachment: { ...file, fileId: "g" } }),
   );
   store.set((state) => settleRows(state, PEER_KEY, rows));
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: 6 }]);
@@ -146,9 +147,9 @@ test.each([
 ])("a file whose page has ended %s", (_, delay, stored, ids, records) => {
   saveFileTransfersForUser(SELF_ID, stored);
   const file = { kind: "file", name: "a.zip", size: 3 } as const;
-  const left = outgoing(0, { id: null, status: "error", attachment: { ...file, localId: "ft-1" } });
+  const left = outgoing(0, { id: null, text: "", status: "error", attachment: { ...file, localId: "ft-1" } });
   const { store } = signedIn({ conversations: { [PEER_KEY]: [left] } });
-  const row = outgoing(6, { ts: BASE_TS + delay, attachment: { ...file, fileId: "f" } });
+  const row = outgoing(6, { text: "[file] a.zip", ts: BASE_TS + delay, attachment: { ...file, fileId: "f" } });
   store.set((state) => settleRows(state, PEER_KEY, [row]));
   expect(store.get().conversations[PEER_KEY]?.map(({ id }) => id)).toEqual(ids);
   expect(store.get().fileTransfers).toMatchObject(records);
