@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { killTab } from "../support/device/crash";
+import { setTabHidden } from "../support/device/visibility";
 import { fileRow, heldDigest, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { readyChat } from "../support/locators";
@@ -125,6 +126,23 @@ for (const [frame, lose, rows] of lostOffers) {
     for (const page of [sender, receiver]) await expect(page.locator(".file-row")).toContainText(rows);
   });
 }
+
+test("a phone put away right after sending leaves no empty card", async ({ anna, boris, seed, gateway, openAs }) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  const answer = gateway.holdReplies("file_offer_result");
+  const bytes = randomBytes(1000);
+  await shareFile(page, NAME, PDF, bytes);
+  await gateway.waitFor("file_offer");
+  await setTabHidden(page, true);
+  answer();
+  await expect.poll(() => gateway.transfers.length).toBeGreaterThan(0);
+
+  await setTabHidden(page, false);
+  await expect(fileRow(page, NAME)).toContainText("Файл загружен");
+  expect([...gateway.db.files.values()].map((file) => file.sha256)).toEqual([sha256(bytes)]);
+});
 
 test("a lost offer leaves the same file alone that has arrived from another device", async ({
   anna,

@@ -34,6 +34,8 @@ export interface FileRuntimeOptions {
   showToast: ShowToast;
   reportIncident: ReportIncident;
   getBufferedAmount: () => number;
+  /** Lets this tab hold the connection while it is hidden. */
+  keepWhileHidden: (isNeeded: boolean) => void;
   catchUp: (chatKey: string) => Promise<boolean>;
   scheduleSaveFileTransfers: () => void;
   flushSaveFileTransfers: () => void;
@@ -87,6 +89,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     reportIncident,
     fileUploadMaxConcurrency,
     getBufferedAmount,
+    keepWhileHidden: options.keepWhileHidden,
     catchUp: options.catchUp,
     disableFileHttp,
     isFileHttpDisabled,

@@ -30,6 +30,7 @@ export function fileRuntime(state: Partial<AppState> = {}, caps: Partial<DeviceC
     send: (frame) => store.get().conn === "connected" && sent.push(frame) > 0,
     deviceCaps: { ...detectDeviceCaps(), constrained: false, ...caps },
     getBufferedAmount: () => 0,
+    keepWhileHidden: () => {},
     catchUp: async () => true,
     showToast: vi.fn(),
     scheduleSaveFileTransfers: vi.fn(),

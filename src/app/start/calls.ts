@@ -10,7 +10,8 @@ export function wireCalls({ store, send, showToast, features }: AppContext) {
   const feature = lazyModule(async () => {
     const { createCallsFeature } = await import("../../features/calls/calls-feature");
     const { tabNotifier, gateway } = features;
-    return createCallsFeature({ store, send, showToast, tabNotifier, keepWhileHidden: gateway.keepWhileHidden });
+    const keepWhileHidden = (isNeeded: boolean) => gateway.keepWhileHidden("call", isNeeded);
+    return createCallsFeature({ store, send, showToast, tabNotifier, keepWhileHidden });
   });
   if (getMeetBaseUrl()) scheduleIdle(feature.preload);
   return { callsFeature: createCallsLoader({ store, showToast, feature }) };

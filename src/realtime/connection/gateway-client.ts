@@ -1,8 +1,9 @@
 import { errorSummaryText } from "../../core/format/error-text";
+import { withMembership } from "../../core/lists";
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { parseJson } from "../../core/readers";
-import type { Gateway, GatewayRole, SocketListener } from "./gateway";
+import type { Gateway, GatewayRole, HiddenNeed, SocketListener } from "./gateway";
 import { deliverFrame, readGatewayMessage } from "./inbound-frame";
 import { createOfferAnswers } from "./offer-answers";
 import { reconnectDelayMs } from "./reconnect-delay";
@@ -38,7 +39,7 @@ export class GatewayClient implements Gateway {
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
-  private neededWhileHidden = false;
+  private hiddenNeeds: HiddenNeed[] = [];
 
   constructor(
     private readonly url: string,
@@ -74,8 +75,8 @@ export class GatewayClient implements Gateway {
     return this.socket?.bufferedAmount ?? 0;
   }
 
-  keepWhileHidden(needed: boolean): void {
-    this.neededWhileHidden = needed;
+  keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
+    this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
   }
 
   announceLogout(): void {
@@ -225,7 +226,7 @@ export class GatewayClient implements Gateway {
   private currentObstacles(): Obstacle[] {
     const obstacles: Obstacle[] = [];
     if (navigator.onLine === false) obstacles.push("offline");
-    if (isPageHidden() && !this.neededWhileHidden) obstacles.push("background");
+    if (isPageHidden() && this.hiddenNeeds.length === 0) obstacles.push("background");
     return obstacles;
   }
 

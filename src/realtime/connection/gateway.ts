@@ -4,6 +4,9 @@ import type { GatewayMessage, Send, SendTag } from "../../core/model/frames/gate
 /** "solo" holds a socket of its own; a "leader" shares its socket with the "follower" tabs. */
 export type GatewayRole = "solo" | "leader" | "follower";
 
+/** What a page goes on with while it is hidden: a call, or an offered file until the server has answered. */
+export type HiddenNeed = "call" | "offer";
+
 export interface ConnectionStatus {
   conn: ConnectionState;
   detail?: string;
@@ -45,8 +48,8 @@ export interface Gateway {
   /** Harmless while the socket is open or opening. */
   connect(): void;
   send: Send;
-  /** For a call, which goes on behind a hidden page. Otherwise a hidden page takes no connection. */
-  keepWhileHidden(needed: boolean): void;
+  /** Otherwise a hidden page takes no connection. */
+  keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void;
   /**
    * Tells the tabs that share the socket that the user has left, and forgets what still waits to be sent. The next account
    * gets a socket of its own.

@@ -171,7 +171,7 @@ test("hidden tabs hold no socket, and the old socket's late close cannot undo th
 
 test("a hidden tab with a call takes the lead and reconnects, until the call ends", async () => {
   const { sockets, settle, follower } = await threeTabs();
-  follower.gateway.keepWhileHidden(true);
+  follower.gateway.keepWhileHidden("call", true);
   setPageHidden(true);
   await settle();
   expect([follower.gateway.getRole(), sockets.all.length]).toEqual(["leader", 2]);
@@ -181,7 +181,7 @@ test("a hidden tab with a call takes the lead and reconnects, until the call end
   expect(sockets.all).toHaveLength(3);
 
   sockets.latest().accept();
-  follower.gateway.keepWhileHidden(false);
+  follower.gateway.keepWhileHidden("call", false);
   expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
 });
 

@@ -1,7 +1,8 @@
+import { withMembership } from "../../core/lists";
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { holdTabLock } from "../tab-lock";
-import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
+import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole, HiddenNeed } from "./gateway";
 import { type GatewayBus, type GatewayBusMessage, openGatewayBus } from "./gateway-bus";
 import { deliverFrame } from "./inbound-frame";
 import { createRelayBacklog } from "./relay-backlog";
@@ -19,7 +20,7 @@ declare global {
 /**
  * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
  * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
- * The one exception is a tab with a call: it may lead while hidden, until the call ends. See docs/tabs.md.
+ * A tab may lead while hidden for as long as a call or an offered file needs it. See docs/tabs.md.
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;
@@ -31,7 +32,7 @@ export class MultiTabGateway implements Gateway {
   private reported: ConnectionStatus | null = null;
   /** Takes this tab out of the line for the lock; null when it is not in line. */
   private line: AbortController | null = null;
-  private neededWhileHidden = false;
+  private hiddenNeeds: HiddenNeed[] = [];
   private wantConnected = false;
   private disposed = false;
 
@@ -76,9 +77,9 @@ export class MultiTabGateway implements Gateway {
     return this.leader?.getBufferedAmount() ?? this.backlog.read();
   }
 
-  keepWhileHidden(needed: boolean): void {
-    this.neededWhileHidden = needed;
-    this.leader?.keepWhileHidden(needed);
+  keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
+    this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
+    this.leader?.keepWhileHidden(need, isNeeded);
     this.checkVisibility();
   }
 
@@ -107,7 +108,7 @@ export class MultiTabGateway implements Gateway {
   };
 
   private isResting(): boolean {
-    return isPageHidden() && !this.neededWhileHidden;
+    return isPageHidden() && this.hiddenNeeds.length === 0;
   }
 
   private mayLead(): boolean {
@@ -143,7 +144,7 @@ export class MultiTabGateway implements Gateway {
     const listener = { ...this.listener, onStatus: (status: ConnectionStatus) => this.reportStatus(status) };
     const leader = startSocketLeader({ url, pageId, bus, listener });
     this.leader = leader;
-    leader.keepWhileHidden(this.neededWhileHidden);
+    for (const need of this.hiddenNeeds) leader.keepWhileHidden(need, true);
     this.reportRole();
     if (this.wantConnected) leader.connect();
     for (const frame of this.unposted.takeAll()) leader.write(frame);

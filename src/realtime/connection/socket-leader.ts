@@ -1,5 +1,5 @@
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
-import type { ConnectionStatus, SocketListener } from "./gateway";
+import type { ConnectionStatus, HiddenNeed, SocketListener } from "./gateway";
 import type { GatewayBus } from "./gateway-bus";
 import { GatewayClient } from "./gateway-client";
 import { createSendQueue } from "./send-queue";
@@ -80,7 +80,7 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
 
   return {
     connect: () => client.connect(),
-    keepWhileHidden: (needed: boolean) => client.keepWhileHidden(needed),
+    keepWhileHidden: (need: HiddenNeed, isNeeded: boolean) => client.keepWhileHidden(need, isNeeded),
     getBufferedAmount: () => client.getBufferedAmount(),
     write,
     postStatus,

@@ -217,6 +217,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       catchUp,
       fileUploadMaxConcurrency: 2,
       isFileHttpDisabled: () => false,
+      keepWhileHidden: () => {},
       disableFileHttp() {},
       reportIncident: () => true,
       nextTransferId: () => `ft-${device}-${++offers}`,

@@ -13,6 +13,7 @@ export function wireFiles(app: AppContext) {
     reportIncident,
     chatHost: layout.chatHost,
     getBufferedAmount: features.gateway.getBufferedAmount,
+    keepWhileHidden: (isNeeded) => features.gateway.keepWhileHidden("offer", isNeeded),
     catchUp: features.historyFeature.catchUp,
     scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
     flushSaveFileTransfers: features.savers.flushSaveFileTransfers,

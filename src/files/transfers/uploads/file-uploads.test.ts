@@ -52,6 +52,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
     getBufferedAmount: () => socket.bufferedAmount,
     catchUp,
     fileUploadMaxConcurrency,
+    keepWhileHidden: () => {},
     isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
     disableFileHttp,
     reportIncident,

@@ -25,6 +25,7 @@ const MAX_LOOKS = 5;
 interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver">, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
   isFileHttpDisabled: () => boolean;
+  keepWhileHidden: (isNeeded: boolean) => void;
   nextTransferId: () => string;
   markChatAutoScroll: (chatKey: string, waitForHistory: boolean) => void;
   onFileIdResolved: (fileId: string, file: File) => void;
@@ -84,7 +85,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
-      if (!job) return;
+      if (!job) break;
       job.stage = "offered";
       job.offers++;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {
@@ -95,6 +96,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
         transports.reportFailed(job);
       }
     }
+    // Who puts the phone away right after sending would lose the answer, and leave an empty card in the chat.
+    options.keepWhileHidden(listJobs("offered").length > 0);
   }
 
   /** The server may work on the file for a while. The next one need not wait for that. */
@@ -270,12 +273,11 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
     if (online === before.authed) return;
-    if (online) {
-      pumpUploadQueue();
-    } else {
+    if (!online) {
       for (const job of listJobs("failed")) jobs.delete(job);
       listJobs("offered", "overdue").forEach(takeBackOffer);
     }
+    pumpUploadQueue();
   });
 
   return {
