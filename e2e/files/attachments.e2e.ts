@@ -2,6 +2,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
+import { lookAwayAndBack } from "../support/device/visibility";
+import { confirmFiles } from "../support/files";
 import { test } from "../support/fixture";
 
 const drawPictures = () => Promise.all([0, 1, 2].map((seed) => drawLandscape(seed, 640, 480)));
@@ -63,6 +65,30 @@ for (const [way, attach] of Object.entries(WAYS)) {
     await expect(composer(sender)).toHaveValue("");
   });
 }
+
+test("photos from a phone's gallery stand in one album as they were picked, at every moment", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  const seen = await page.locator(".chat-host").evaluateHandle((host) => {
+    const albums = new Set<string>();
+    const note = () =>
+      albums.add([...host.querySelectorAll<HTMLImageElement>(".chat-album-item img")].map(({ alt }) => alt).join(" "));
+    new MutationObserver(note).observe(host, { childList: true, subtree: true });
+    return albums;
+  });
+  await WAYS.button?.(page, await drawPictures());
+  // The gallery has hidden the page.
+  await lookAwayAndBack(page);
+  await confirmFiles(page);
+
+  await expect.poll(() => [...gateway.db.files.values()].filter(({ sha256 }) => sha256).length).toBe(3);
+  expect(await seen.evaluate((albums) => [...albums].filter(Boolean))).toEqual(["0.jpg 1.jpg 2.jpg"]);
+});
 
 test("cancelling the dialog gives the composer its text back", async ({ anna, boris, openAs, gateway }) => {
   const page = await openAs(anna, { phone: true });

@@ -13,12 +13,15 @@ export interface GroupPlace {
   tail: boolean;
 }
 
-/** Whether `b` continues the run of messages of `a`'s sender. */
+/**
+ * Whether `b` continues the run of messages of `a`'s sender. While `b` waits, it has the time of this device, which can
+ * be behind the server's.
+ */
 export function isSameMessageGroup(a?: ChatMessage, b?: ChatMessage, maxGapSeconds = GROUP_GAP_SECONDS): boolean {
   if (!a || !b || a.kind === "sys" || a.kind !== b.kind) return false;
   if (!a.from || a.from !== b.from || (a.room ?? "") !== (b.room ?? "")) return false;
   const step = b.ts - a.ts;
-  return step >= 0 && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
+  return (step >= 0 || !b.id) && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
 }
 
 /** Whom a forwarded message names as its sender; undefined for a message of its own. */

@@ -18,18 +18,39 @@ export function compareByTime(a: ChatMessage, b: ChatMessage): number {
   return a.ts - b.ts || (a.id ?? 0) - (b.id ?? 0) || (a.localId ?? "").localeCompare(b.localId ?? "");
 }
 
+/** An own file that this page may still send. One that an earlier page has left behind is marked as failed. */
+function isWaitingFile({ kind, id, attachment, status }: ChatMessage): boolean {
+  return kind === "out" && !id && attachment?.kind === "file" && status !== "error";
+}
+
+/**
+ * By when the waiting files are sorted. They can wait for long, while the messages before them get the server's times. So
+ * each counts as sent just after the latest that it stands behind in `held`.
+ */
+function timesOfFiles(lines: readonly ChatMessage[], held: readonly ChatMessage[]): Map<ChatMessage, number> {
+  const times = new Map<ChatMessage, number>();
+  let latest = 0;
+  for (const line of lines) {
+    if (line.id) latest = Math.max(latest, line.ts);
+    else if (isWaitingFile(line) && held.includes(line)) times.set(line, Math.max(line.ts, latest + 0.001));
+  }
+  return times;
+}
+
 /**
  * Sorts messages that have a server id by that id, and those that still wait by time. A single sort cannot do both:
  * with two rules that may disagree, a waiting message could bring the server's own messages out of order. So each kind
  * is sorted by itself, and the waiting ones are then put between the others.
  */
-function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
+function sortForDisplay(lines: ChatMessage[], held: readonly ChatMessage[]): ChatMessage[] {
   const stored = lines.filter(({ id }) => id).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
   if (stored.length === lines.length) return stored;
-  const local = lines.filter(({ id }) => !id).sort(compareByTime);
+  const times = timesOfFiles(lines, held);
+  const timeOf = (line: ChatMessage) => times.get(line) ?? line.ts;
+  const local = lines.filter(({ id }) => !id).sort((a, b) => timeOf(a) - timeOf(b) || compareByTime(a, b));
   const sorted: ChatMessage[] = [];
   for (const line of stored) {
-    while (local[0] && compareByTime(local[0], line) < 0) sorted.push(...local.splice(0, 1));
+    while (local[0] && timeOf(local[0]) <= line.ts) sorted.push(...local.splice(0, 1));
     sorted.push(line);
   }
   return [...sorted, ...local];
@@ -38,7 +59,7 @@ function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
 /**
  * Puts `updated` in the place of `line`, or as near to it as its server id allows. Its time is still that of this
  * device, and the server's time of an earlier message can be later. It is then moved up to that, or the two would not
- * count as sent in a row, and two photos not as one album.
+ * count as sent in a row, and two photos not as one album. Files that still wait stay behind it.
  */
 export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage, updated: ChatMessage): ChatMessage[] {
   const index = lines.indexOf(line);
@@ -49,7 +70,10 @@ export function replaceInOrder(lines: readonly ChatMessage[], line: ChatMessage,
   const firstLater = others.findIndex(({ id }) => id && id > ownId);
   const place = Math.max(earliest, firstLater < 0 ? index : Math.min(index, firstLater));
   const ts = Math.max(updated.ts, others[earliest - 1]?.ts ?? 0);
-  return others.toSpliced(place, 0, ts === updated.ts ? updated : { ...updated, ts });
+  const placed = ts === updated.ts ? updated : { ...updated, ts };
+  const moved = [...others.slice(index, place), placed];
+  moved.sort((a, b) => Number(isWaitingFile(a)) - Number(isWaitingFile(b)));
+  return others.toSpliced(Math.min(index, place), moved.length - 1, ...moved);
 }
 
 function saysTheSame(older: ChatMessage, newer: ChatMessage): boolean {
@@ -101,7 +125,7 @@ function joinCopies(lines: ChatMessage[]): ChatMessage[] {
   for (const line of lines) {
     if (line.id || line.localId || line.kind === "sys") continue;
     const row = lines.find((other) => !joined.has(other) && isCopyOf(line, other));
-    if (row) joined.set(line, null).set(row, mergeMessageRecord(line, row));
+    if (row) joined.set(line, mergeMessageRecord(line, row)).set(row, null);
   }
   return joined.size > 0 ? lines.flatMap((line) => (joined.has(line) ? (joined.get(line) ?? []) : line)) : lines;
 }
@@ -117,7 +141,7 @@ export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessag
     const present = lines.get(key);
     lines.set(key, present ? mergeMessageRecord(present, line) : line);
   }
-  const merged = sortForDisplay(joinCopies([...lines.values()]));
+  const merged = sortForDisplay(joinCopies([...lines.values()]), base);
   return merged.length === base.length && merged.every((line, index) => line === base[index]) ? base : merged;
 }
 

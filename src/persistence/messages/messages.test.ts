@@ -164,3 +164,21 @@ test("a line that gets its server id is no older than the message before it", ()
   const [earlier, line] = [outgoing(1, { ts: 20.02 }), unsent("b", { ts: 20.01 })];
   expect(replaceInOrder([earlier, line], line, { ...line, id: 2 }).map(({ ts }) => ts)).toEqual([20.02, 20.02]);
 });
+
+test("waiting files stay behind the one sent before them, and no other line moves", () => {
+  const attachment = { kind: "file", name: "a.png", size: 1 } as const;
+  const file = (localId: string, second: number) => unsent(localId, { ts: BASE_TS + second, attachment });
+  const [first, second, third, lost] = [file("1", 1), file("2", 2), file("3", 3), file("lost", 0)];
+  const namesOf = (lines: ChatMessage[]) => lines.map(({ localId, id }) => localId ?? id);
+
+  const accepted = { ...first, id: 9 };
+  const lines = replaceInOrder(
+    [first, second, third, unsent("text", { ts: BASE_TS + 4 }), incoming(8)],
+    first,
+    accepted,
+  );
+  expect(namesOf(lines)).toEqual(["text", 8, "1", "2", "3"]);
+  const row = outgoing(9, { ts: BASE_TS + 60, attachment });
+  const merged = mergeMessages([...lines, { ...lost, status: "error" }], [row]);
+  expect(namesOf(merged)).toEqual(["lost", "text", 8, "1", "2", "3"]);
+});
