@@ -1,5 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import { composer, openChatToWrite, sendButton } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
 import { fileRow, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -151,4 +152,22 @@ test("files that one tab is busy with show as being sent in a new tab, and as fa
   await first.close();
   await expect(fileRow(second, "1.txt")).toContainText("Ошибка");
   await expect(waiting.getByTitle("Ошибка отправки")).toBeVisible();
+});
+
+test("a file that is chosen while another tab is hidden does not pass for sent there", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const first = await openChatToWrite(await openAs(anna), boris);
+  const second = await openChatToWrite(await openTab(first, anna), boris);
+  await setTabHidden(first, true);
+  await second.route("**/uploads/*", () => {});
+  await shareFile(second, "Билет.txt", "text/plain", Buffer.from("a"));
+  await expect(fileRow(second, "Билет.txt")).toContainText("Загрузка");
+
+  await Promise.all([setTabHidden(second, true), setTabHidden(first, false)]);
+  await expect(fileRow(first, "Билет.txt")).toContainText("Загрузка");
+  await second.close();
+  await expect(fileRow(first, "Билет.txt")).toContainText("Ошибка");
 });

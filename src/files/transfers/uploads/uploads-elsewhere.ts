@@ -1,11 +1,12 @@
 import { sleep } from "../../../core/async/sleep";
 import type { AppState } from "../../../core/model/app-state";
+import { isFailedOwnTransfer } from "../../../core/model/files";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { updateOwnLines } from "../../../persistence/outbox/outbox-lines";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
-import { loadFileTransfersForUser } from "../../../persistence/stores/file-transfers";
+import { loadFileTransfersForUser, mergeFileTransfers } from "../../../persistence/stores/file-transfers";
 
 const LOCK_PREFIX = "tolvira_upload:";
 /** What a tab has stored just before it frees a lock can reach the others a little later than the lock. */
@@ -51,13 +52,24 @@ async function showEnd(store: Store, localId: string): Promise<void> {
   store.set((state) => withEndedUpload(state, localId));
 }
 
+/** Without their records, the files that other tabs have begun to upload since this one signed in would pass for sent. */
+function addStoredFailures(store: Store): void {
+  const { selfId, fileTransfers } = store.get();
+  const failed = loadFileTransfersForUser(selfId ?? "").filter(isFailedOwnTransfer);
+  const transfers = mergeFileTransfers(fileTransfers, failed);
+  if (transfers !== fileTransfers) store.set((state) => applyFileTransfersLocal(state, transfers));
+}
+
 /**
- * A tab that has just signed in takes every stored file that is not uploaded for one whose page has ended, and shows it
- * as failed. Here it learns which of them another tab is still busy with, and shows those as being sent until that ends.
+ * A tab that has just signed in, or returned, takes every stored file that is not uploaded for one whose page has ended,
+ * and shows it as failed. Here it learns which of them another tab is still busy with, and shows those as being sent
+ * until that ends.
  */
 async function showUploadsElsewhere(store: Store): Promise<void> {
   const locks = await navigator.locks?.query().catch(() => null);
-  for (const { name = "" } of locks?.held ?? []) {
+  if (!locks) return;
+  addStoredFailures(store);
+  for (const { name = "" } of locks.held ?? []) {
     const localId = name.slice(LOCK_PREFIX.length);
     if (!name.startsWith(LOCK_PREFIX) || isUnderWay(store.get(), localId)) continue;
     store.set((state) => replaceStatus(markLine(state, localId, "sending"), localId, "error", "uploading"));
@@ -66,10 +78,10 @@ async function showUploadsElsewhere(store: Store): Promise<void> {
 }
 
 export function followUploadsElsewhere(store: Store): void {
-  const userChanged = createChangeDetector();
+  const signInChanged = createChangeDetector();
   function follow(): void {
-    const { selfId } = store.get();
-    if (userChanged(selfId) && selfId) void showUploadsElsewhere(store);
+    const { authed } = store.get();
+    if (signInChanged(authed) && authed) void showUploadsElsewhere(store);
   }
   store.subscribe(follow);
   follow();
