@@ -79,6 +79,22 @@ test("files that are refused stay in the dialog with their caption, and it says 
   expect(store.get().modal).toMatchObject({ files, caption: "другое", message: "Вы не участник чата" });
 });
 
+test("of several files, only a refused one comes back, without what went with the others", () => {
+  const { open, store, sendFile, confirmFileSend, closeModalIfFileSend, composer } = setUp();
+  const [empty, whole] = [photo(), song()];
+  open(empty, whole);
+  sendFile.mockImplementation((file) => {
+    store.set({ status: file === empty ? "Нельзя отправить пустой файл" : "Файл предложен: a.mp3" });
+    return file !== empty;
+  });
+  confirmFileSend("подпись");
+  expect(sendFile.mock.lastCall).toEqual([whole, PEER, "подпись"]);
+  const refused = { files: [empty], caption: "", message: "Нельзя отправить пустой файл" };
+  expect(store.get().modal).toMatchObject(refused);
+  closeModalIfFileSend();
+  expect(composer.text).toBe("");
+});
+
 test("the files page opens the dialog at once and leaves the composer alone", () => {
   const { store, openFileSendModal, composer } = setUp({ page: "files" });
   openFileSendModal([photo()], PEER, { place: placeOnShow(store.get()) });

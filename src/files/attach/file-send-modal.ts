@@ -48,9 +48,13 @@ function createPreviewUrls(files: readonly File[]): (string | null)[] {
   });
 }
 
-/** The dialog comes back as it was, and says why. A recorded note, for one, cannot be made again. */
-function refused(dialog: FileSendModal, caption: string, message: string): FileSendModal {
-  return { ...dialog, caption, message, previewUrls: createPreviewUrls(dialog.files) };
+/**
+ * The dialog comes back with the refused files, and says why. A recorded note, for one, cannot be made again. If others
+ * were sent, the caption went with them.
+ */
+function refused(dialog: FileSendModal, files: File[], caption: string, message: string): FileSendModal {
+  const left = files.length === dialog.files.length ? { caption } : { files, caption: "", restoreInput: null };
+  return { ...dialog, ...left, message, previewUrls: createPreviewUrls(files) };
 }
 
 /** The way of every chosen file to the upload queue. The dialog borrows the composer's text as its caption. */
@@ -132,12 +136,18 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     }
     const dialog = takeDialog();
     if (!dialog) return;
+    const left: File[] = [];
     let accepted = 0;
+    let reason = "";
     for (const file of dialog.files) {
       if (sendFile(file, dialog.target, accepted === 0 ? caption : "")) accepted += 1;
+      else {
+        left.push(file);
+        reason = store.get().status;
+      }
     }
     if (accepted > 0) whenSent.get(dialog.files)?.(accepted);
-    else store.set((state) => withLateDialog(state, refused(dialog, caption, state.status)));
+    if (left.length > 0) store.set((state) => withLateDialog(state, refused(dialog, left, caption, reason)));
   }
 
   /** The dialogs are about to go with the page or the account. The texts that they have borrowed stay, as drafts. */
