@@ -24,36 +24,27 @@ function isWaitingFile({ kind, id, attachment, status }: ChatMessage): boolean {
 }
 
 /**
- * By when the waiting files are sorted. They can wait for long, while the messages before them get the server's times. So
- * each counts as sent just after the latest that it stands behind in `held`.
+ * Sorts messages that have a server id by that id, and those that still wait by time. A single sort cannot do both:
+ * with two rules that may disagree, a waiting message could bring the server's own messages out of order. So each kind
+ * is sorted by itself, and the waiting ones are then put between the others. A file can wait for long, while the messages
+ * before it get the server's times. So it counts as sent just after the latest of them.
  */
-function timesOfFiles(lines: readonly ChatMessage[], held: readonly ChatMessage[]): Map<ChatMessage, number> {
+function sortForDisplay(lines: ChatMessage[]): ChatMessage[] {
+  const stored = lines.filter(({ id }) => id).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
+  if (stored.length === lines.length) return stored;
   const times = new Map<ChatMessage, number>();
   let latest = 0;
   for (const line of lines) {
     if (line.id) latest = Math.max(latest, line.ts);
-    else if (isWaitingFile(line) && held.includes(line)) times.set(line, Math.max(line.ts, latest + 0.001));
+    else times.set(line, isWaitingFile(line) ? Math.max(line.ts, latest + 0.001) : line.ts);
   }
-  return times;
-}
-
-/**
- * Sorts messages that have a server id by that id, and those that still wait by time. A single sort cannot do both:
- * with two rules that may disagree, a waiting message could bring the server's own messages out of order. So each kind
- * is sorted by itself, and the waiting ones are then put between the others.
- */
-function sortForDisplay(lines: ChatMessage[], held: readonly ChatMessage[]): ChatMessage[] {
-  const stored = lines.filter(({ id }) => id).sort((a, b) => (a.id ?? 0) - (b.id ?? 0));
-  if (stored.length === lines.length) return stored;
-  const times = timesOfFiles(lines, held);
-  const timeOf = (line: ChatMessage) => times.get(line) ?? line.ts;
-  const local = lines.filter(({ id }) => !id).sort((a, b) => timeOf(a) - timeOf(b) || compareByTime(a, b));
+  const local = [...times].sort(([a, timeA], [b, timeB]) => timeA - timeB || compareByTime(a, b));
   const sorted: ChatMessage[] = [];
   for (const line of stored) {
-    while (local[0] && timeOf(local[0]) <= line.ts) sorted.push(...local.splice(0, 1));
+    while (local[0] && local[0][1] <= line.ts) sorted.push(...local.splice(0, 1).map(([waiting]) => waiting));
     sorted.push(line);
   }
-  return [...sorted, ...local];
+  return [...sorted, ...local.map(([waiting]) => waiting)];
 }
 
 /**
@@ -141,7 +132,7 @@ export function mergeMessages(base: ChatMessage[], incoming: readonly ChatMessag
     const present = lines.get(key);
     lines.set(key, present ? mergeMessageRecord(present, line) : line);
   }
-  const merged = sortForDisplay(joinCopies([...lines.values()]), base);
+  const merged = sortForDisplay(joinCopies([...lines.values()]));
   return merged.length === base.length && merged.every((line, index) => line === base[index]) ? base : merged;
 }
 
