@@ -166,7 +166,8 @@ test("a file that is chosen while another tab is hidden does not pass for sent t
   await shareFile(second, "Билет.txt", "text/plain", Buffer.from("a"));
   await expect(fileRow(second, "Билет.txt")).toContainText("Загрузка");
 
-  await Promise.all([setTabHidden(second, true), setTabHidden(first, false)]);
+  // Both windows are in view now, and the second one keeps the connection.
+  await setTabHidden(first, false);
   await expect(fileRow(first, "Билет.txt")).toContainText("Загрузка");
   await second.close();
   await expect(fileRow(first, "Билет.txt")).toContainText("Ошибка");

@@ -2,6 +2,7 @@ import { sleep } from "../../../core/async/sleep";
 import type { AppState } from "../../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../../core/model/files";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
+import { isPageHidden } from "../../../core/platform/tab-probes";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { updateOwnLines } from "../../../persistence/outbox/outbox-lines";
@@ -78,11 +79,13 @@ async function showUploadsElsewhere(store: Store): Promise<void> {
 }
 
 export function followUploadsElsewhere(store: Store): void {
-  const signInChanged = createChangeDetector();
+  const presenceChanged = createChangeDetector();
   function follow(): void {
     const { authed } = store.get();
-    if (signInChanged(authed) && authed) void showUploadsElsewhere(store);
+    if (presenceChanged(authed, isPageHidden()) && authed) void showUploadsElsewhere(store);
   }
   store.subscribe(follow);
+  // A tab can return without a new sign-in, if another one has kept the connection.
+  document.addEventListener("visibilitychange", follow);
   follow();
 }
