@@ -234,6 +234,49 @@ test("a long press on the send button opens its menu and sends nothing", async (
   expect(gateway.received("send")).toEqual([]);
 });
 
+test("Ctrl+Z takes back an emoji, a quote and the markup of a post, one by one", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const board = seed.board("Новости", [anna]);
+  seed.message(boris, anna, "Когда?");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const expectSteps = async (key: string, texts: string[]) => {
+    for (const text of texts) {
+      await page.keyboard.press(key);
+      await expect(composer(page)).toHaveValue(text);
+    }
+  };
+  const pickEmoji = (emoji: string) => page.locator(`.emoji-popover [data-emoji="${emoji}"]`).first().click();
+
+  await page.keyboard.insertText("🇺🇦 в пять ");
+  await page.keyboard.press("Control+Home");
+  await page.getByRole("button", { name: "Открыть эмодзи" }).click();
+  await pickEmoji("🇺🇸");
+  await page.keyboard.press("Control+a");
+  await pickEmoji("😀");
+  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять ", "🇺🇦 в пять "]);
+  await expectSteps("Control+Shift+z", ["🇺🇸🇺🇦 в пять ", "😀"]);
+  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять "]);
+  await page.keyboard.press("Escape");
+
+  await line(page, "Когда?").selectText();
+  await chooseFromMenu(line(page, "Когда?"), "msg_quote");
+  await page.keyboard.insertText("Да");
+  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять\n\n> Когда?\n", "🇺🇸🇺🇦 в пять "]);
+
+  await openChatToWrite(page, board);
+  await control(page, "board-editor-toggle").click();
+  await page.keyboard.insertText("Выпуск");
+  await control(page, "board-tool-heading").click();
+  await control(page, "board-tool-divider").click();
+  await expectSteps("Control+z", ["# Выпуск", "Выпуск"]);
+  await openChatToWrite(page, boris);
+  await expect(composer(page)).toHaveValue("🇺🇸🇺🇦 в пять ");
+});
+
 test("the board editor writes markup, previews it and publishes on Ctrl+Enter", async ({
   anna,
   seed,

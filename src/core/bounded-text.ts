@@ -22,12 +22,17 @@ function readingOneWay(text: string): string {
 
 let segmenter: Intl.Segmenter | undefined;
 
+/** Where the character at this place begins: an emoji takes several places. */
+export function characterStart(text: string, place: number): number {
+  if (typeof Intl.Segmenter === "function") segmenter ??= new Intl.Segmenter();
+  return segmenter?.segment(text).containing(place)?.index ?? place;
+}
+
 /** The text's beginning, without a part of an emoji at its end: half a flag would read as a letter. */
 export function cutText(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
-  if (typeof Intl.Segmenter === "function") segmenter ??= new Intl.Segmenter();
   // Segmenting all of a huge text would take long, and the next character alone tells whether the cut is clean.
-  const end = segmenter?.segment(text.slice(0, maxLength + 2)).containing(maxLength)?.index || maxLength;
+  const end = characterStart(text.slice(0, maxLength + 2), maxLength) || maxLength;
   return text.slice(0, end).replace(/[\ud800-\udbff]$/, "");
 }
 

@@ -56,9 +56,9 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     if (input.disabled) return;
     const { value, selectionStart, selectionEnd } = input;
     const edit = insertTextAtSelection({ value, selectionStart, selectionEnd, insertText: emoji });
+    focusComposer();
     applyComposerInput(edit.value);
     input.setSelectionRange(edit.caret, edit.caret);
-    focusComposer();
     rememberEmoji(emoji);
   }
 

@@ -60,16 +60,19 @@ const TOOLS: Record<string, Tool> = {
   "kind-notes": insertSection("?"),
 };
 
+interface BoardToolsOptions {
+  input: HTMLTextAreaElement;
+  applyComposerInput: (text: string) => void;
+}
+
 /** The toolbar's buttons, which write the markup of a post into the composer. */
-export function createBoardToolsFeature({ input }: { input: HTMLTextAreaElement }): ButtonActions {
+export function createBoardToolsFeature({ input, applyComposerInput }: BoardToolsOptions): ButtonActions {
   function applyTool(tool: Tool): void {
     const { value, selectionStart, selectionEnd } = input;
     const edit = tool({ value, selectionStart, selectionEnd });
-    input.value = edit.value;
-    input.setSelectionRange(edit.caret, edit.caret);
-    // From here on the edit is treated like typing.
-    input.dispatchEvent(new Event("input", { bubbles: true }));
     focusElement(input);
+    applyComposerInput(edit.value);
+    input.setSelectionRange(edit.caret, edit.caret);
   }
 
   return Object.fromEntries(Object.entries(TOOLS).map(([name, tool]) => [`board-tool-${name}`, () => applyTool(tool)]));

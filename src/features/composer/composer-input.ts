@@ -1,8 +1,10 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
 import { autosizeInput } from "../../core/dom/fields/autosize-input";
+import { findDifference } from "../../core/format/input/text-insertion";
 import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
+import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
 import { setDraft } from "../../persistence/stores/drafts";
@@ -69,8 +71,19 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     showText(text);
   }
 
-  /** Replaces the text as if the user had typed it. */
+  /** Only what was typed can be undone. The keyboard of a touch screen would write the word that it composes over it. */
+  function typeDifference(text: string): void {
+    if (document.activeElement !== input || isCoarsePointerUi()) return;
+    const { start, end, insertText } = findDifference(input.value, text);
+    input.setSelectionRange(start, end);
+    document.execCommand("insertText", false, insertText);
+    // What is typed next is undone apart from it.
+    input.setSelectionRange(input.selectionEnd, input.selectionEnd);
+  }
+
+  /** Replaces the text as if the user had typed it. With the focus in the composer, it can be undone. */
   function applyComposerInput(text: string): void {
+    typeDifference(text);
     showText(text);
     commitInputUpdate();
   }

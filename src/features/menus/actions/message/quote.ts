@@ -30,7 +30,7 @@ export function quoteIntoComposer({ store, showToast, ...composer }: QuoteServic
     return false;
   }
   store.set({ forwardDraft: null });
-  composer.applyComposerInput(appendQuote(composer.getComposerText(), source));
   composer.scheduleFocusComposer();
+  composer.applyComposerInput(appendQuote(composer.getComposerText(), source));
   return true;
 }
