@@ -3,6 +3,8 @@ import type { User } from "../../dev/gateway/data/records";
 import { composer, openChat } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
+import { chatRow, sidebarTab } from "../support/locators";
+import { chooseFromMenu } from "../support/menus";
 
 const control = (page: Page, action: string) => page.locator(`[data-action="chat-search-${action}"]`);
 const field = (page: Page) => page.locator("#chat-search-input");
@@ -48,6 +50,33 @@ test("hits are stepped through by keys, arrows, filter and list", async ({ anna,
   await page.keyboard.press("Escape");
   await expect(page.locator(".chat-search-footer")).toBeHidden();
   await expect(composer(page)).toBeFocused();
+});
+
+test("«е» finds «ё» in the chat list, in a chat and among the chats to forward to", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Ёлка", [anna, boris]);
+  const semyon = seed.user("Семён");
+  seed.contacts(anna, semyon);
+  seed.message(semyon, anna, "Где Ёлка?");
+  const page = await openAs(anna);
+  const chats = page.locator(".sidebar-search-input");
+  await chats.fill("семен");
+  await expect(chatRow(page, boris.id)).toBeHidden();
+  await openSearch(page, semyon);
+  await field(page).fill("елка");
+  await expect(counter(page)).toHaveText("1/1");
+
+  await chooseFromMenu(line(page, "Где Ёлка?"), "msg_forward");
+  await page.keyboard.type("елка");
+  await expect(page.locator(".modal .forward-list").getByRole("option")).toHaveText([/Ёлка/]);
+  await page.keyboard.press("Escape");
+  await sidebarTab(page, "Группы").click();
+  await chats.fill("елка");
+  await expect(chatRow(page, group.id)).toBeVisible();
 });
 
 test("a typed date leads to its day, and its field toggles nothing", async ({ anna, boris, seed, openAs }) => {

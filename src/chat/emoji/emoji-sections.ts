@@ -1,3 +1,4 @@
+import { foldForSearch } from "../../core/format/collation";
 import { EMOJI_CATEGORIES, EMOJI_KEYWORDS, type EmojiSection, POPULAR_EMOJI } from "./emoji-catalogue";
 
 /** The recent emoji, or the popular ones while there are none, and then the catalogue. */
@@ -14,7 +15,7 @@ export function buildEmojiSections(recents: readonly string[]): readonly EmojiSe
 
 /** Keeps a whole section when the query names it, otherwise the emoji that the query names or is. */
 export function filterEmojiSections(sections: readonly EmojiSection[], rawQuery: string): readonly EmojiSection[] {
-  const query = rawQuery.trim().toLowerCase();
+  const query = foldForSearch(rawQuery.trim());
   if (!query) return sections;
   const tokens = query.split(/\s+/);
   const matchesStems = (stems: readonly string[] = []) =>

@@ -1,15 +1,16 @@
+import { foldForSearch } from "../../core/format/collation";
 import { type ChatSearchCounts, type ChatSearchFilter, emptyChatSearchCounts } from "../../core/model/chat-view";
 import { clamp } from "../../core/numbers";
 import { memoizeLast } from "../../core/same-inputs";
 import { type ChatSearchQuery, normalizeSearchText, parseChatSearchQuery } from "./search-query";
 import type { SearchableMessage } from "./searchable-messages";
 
-/** The query's text and sender are expected in their normalised form. */
+/** The query is expected in its normalised form. */
 function matchSearchableMessage(message: SearchableMessage, { text, from, hashtags }: ChatSearchQuery): boolean {
   return (
     (!text || normalizeSearchText(`${message.text} ${message.attachmentName ?? ""}`).includes(text)) &&
     (!from || normalizeSearchText(message.senderTokens).includes(from)) &&
-    hashtags.every((tag) => message.text.toLowerCase().includes(`#${tag}`))
+    hashtags.every((tag) => foldForSearch(message.text).includes(`#${tag}`))
   );
 }
 

@@ -1,5 +1,6 @@
 // The query language of the in-chat search and of the search page: words, "from:name" and "#tag".
 
+import { foldForSearch } from "../../core/format/collation";
 import { fileExtension, lowerCaseMime } from "../../core/format/files/file-kind";
 import { collapseWhitespace } from "../../core/format/message-preview";
 
@@ -34,7 +35,7 @@ export function formatChatSearchQuery({ text, from, hashtags }: ChatSearchQuery)
 }
 
 export function normalizeSearchText(text: string): string {
-  return collapseWhitespace(text).toLowerCase();
+  return foldForSearch(collapseWhitespace(text));
 }
 
 /** A year that is being typed comes as "0002-03-05" after its first digit. */

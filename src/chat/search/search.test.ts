@@ -15,7 +15,7 @@ const localTime = (day: number, hour: number) => new Date(2024, 2, day, hour).ge
 const CHAT = [
   incoming(1, { text: "Привет,\n  мир #Work" }),
   outgoing(2, { text: "приветствую: WWW.example.org" }),
-  incoming(3, { text: "привет www. и всё" }),
+  incoming(3, { text: "привет www. и всё #Ёлка" }),
   ...["отчёт #work.pdf", "отчёт.jpg", "отчёт.mp3"].map((name, index) => file(4 + index, name)),
   file(7, "отчёт.oga", "audio/basic"),
 ];
@@ -56,6 +56,8 @@ test.each([
   ["привет from:@wolf", [0, 2]],
   ["#work", [0]],
   ["отчёт.", [4, 5, 6]],
+  ["ОТЧЕТ.", [4, 5, 6]],
+  ["#елка", [2]],
   ["   ", []],
 ])("%j finds the lines %j", (query, hits) => {
   const { store, search, scrollToChatMsgIdx } = openSearch();

@@ -104,6 +104,7 @@ test.each([
   ["ghbdtn", "Всем привет", "привет"],
   ["елка иван", "Ёлка, Иван!", "Ёлка, Иван"],
   ["ПРИВЕТ", "Всем привет", "ПРИВЕТ"],
+  ["елка", "Наша Ёлка", "елка"],
   ["год отчет", "Отчёт за год", "год отчет"],
 ])("a hit for «%s» in «%s» opens the chat with «%s»", (searchQuery, text, expected) => {
   const { options } = openSearch({ searchQuery, conversations: { [PEER_KEY]: [incoming(1, { text })] } });

@@ -1,5 +1,6 @@
 import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
 import { historyHitFlags, type SearchHitFlags } from "../../../chat/search/searchable-messages";
+import { foldForSearch } from "../../../core/format/collation";
 import { joinDetails } from "../../../core/format/details";
 import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
@@ -39,7 +40,7 @@ function searchedTextOf(message: ChatMessage): string {
  */
 export function wordsAsFound(message: ChatMessage, typed: string): string {
   const found = findPhrase(searchedTextOf(message), typed);
-  return found && found.toLowerCase() !== typed.toLowerCase() ? found : typed;
+  return found && foldForSearch(found) !== foldForSearch(typed) ? found : typed;
 }
 
 function wordsTest(tokenSets: readonly string[][]): MessageTest {
@@ -72,16 +73,13 @@ function senderTest(fromFilter: string, { searchPeerLabel }: SearchLabels): Mess
   };
 }
 
-function hasAllHashtags(text: string, hashtags: readonly string[]): boolean {
-  return text.includes("#") && hashtags.every((tag) => text.toLowerCase().includes(`#${tag}`));
-}
-
 /** Null when the query asks nothing of a message: a day alone finds nothing. */
 function messageTestFor({ text, from, hashtags }: ChatSearchQuery, day: string, labels: SearchLabels) {
   const tokenSets = tokenSetsOf(text);
+  const tagPatterns = hashtags.map((tag) => tokenPattern(`#${foldForSearch(tag)}`));
   const tests: MessageTest[] = [];
   if (from) tests.push(senderTest(from, labels));
-  if (hashtags.length > 0) tests.push((message) => hasAllHashtags(message.text, hashtags));
+  if (tagPatterns.length > 0) tests.push((message) => tagPatterns.every((pattern) => pattern.test(message.text)));
   if (tokenSets.length > 0) tests.push(wordsTest(tokenSets));
   if (tests.length === 0) return null;
 

@@ -70,13 +70,14 @@ test.each([
   ["ghbdtn", [2, 1]],
   ["смета готова", [3]],
   ["#work", [2]],
+  ["#ежик", [1]],
   ["#work #home", []],
   ["from:@boris", [3, 1]],
   ["привет from:100000", [2]],
   ["(.*)", []],
 ])("messages for %j", (query, ids) => {
   const lines = [
-    incoming(1, { text: "ПРИВЕТ, Ёжик!" }),
+    incoming(1, { text: "ПРИВЕТ, #Ёжик!" }),
     incoming(2, { text: "привет #Workshop", from: SELF_ID }),
     file(3, "Смета.pdf", "application/pdf", "готова"),
   ];

@@ -1,12 +1,11 @@
+import { foldForSearch } from "../../../core/format/collation";
 import { convertKeyboardLayout } from "../../../core/format/input/keyboard-layout";
 
 const FIELD_SCORES = { equal: 140, prefix: 90, substring: 40 };
 
-/** Lower-case words, one blank apart, with "ё" read as "е". Stricter than the in-chat search: punctuation goes too. */
+/** The words folded, one blank apart. Stricter than the in-chat search: punctuation goes too. */
 export function normalizeSearchText(text: string): string {
-  return text
-    .toLowerCase()
-    .replaceAll("ё", "е")
+  return foldForSearch(text)
     .replace(/[^a-z0-9а-я_@]+/g, " ")
     .trim();
 }

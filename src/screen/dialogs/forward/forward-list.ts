@@ -1,5 +1,6 @@
 import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
+import { foldForSearch } from "../../../core/format/collation";
 import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey, dmKey } from "../../../core/model/chat-target";
@@ -9,7 +10,7 @@ import { describeFoundPerson, type ForwardTarget, getForwardTargets, getRecentFo
 import { createRemoteSection } from "./remote-section";
 
 function matches({ title, sub, id }: ForwardTarget, query: string): boolean {
-  return `${title} ${sub} ${id}`.toLowerCase().includes(query);
+  return foldForSearch(`${title} ${sub} ${id}`).includes(query);
 }
 
 /** The chats to choose from, as they stand when the picker opens. It follows the directory search until `signal`. */
@@ -37,7 +38,7 @@ export function createForwardList(state: AppState, signal: AbortSignal) {
   ]);
 
   function filterForwardRows(text: string): void {
-    const query = text.trim().toLowerCase();
+    const query = foldForSearch(text.trim());
     const remoteQuery = parseDirectorySearchQuery(text)?.query ?? null;
     // Without a query, a recent chat is listed under «Недавние» alone.
     const isShown = (chat: ForwardTargetRow) => (query ? matches(chat.target, query) : !recents.includes(chat));

@@ -1,4 +1,4 @@
-import { compareNames } from "../../../core/format/collation";
+import { compareNames, foldForSearch } from "../../../core/format/collation";
 import { formatHandle } from "../../../core/format/labels";
 import type { AppState } from "../../../core/model/app-state";
 import type { FriendEntry } from "../../../core/model/directory";
@@ -13,7 +13,7 @@ export interface Contact {
   /** Its place in the state's `friends`. */
   position: number;
   name: string;
-  /** In lower case. */
+  /** Folded, as the query is. */
   searchText: string;
   online: boolean;
   seenMs: number;
@@ -34,7 +34,7 @@ export function buildSearchText(name: string | null, handle: string | null | und
   return [name?.trim(), formatHandle(handle), id].filter(Boolean).join(" ");
 }
 
-/** `sidebarQuery` is in lower case; an empty one matches everybody. */
+/** `sidebarQuery` is folded; an empty one matches everybody. */
 export function matchesFriend({ searchText }: Contact, sidebarQuery: string): boolean {
   return searchText.includes(sidebarQuery);
 }
@@ -47,7 +47,7 @@ function buildContactIndex({ friends, profiles }: Roster): ContactIndex {
   const contacts = friends.map((friend, position): Contact => {
     const { id, online } = friend;
     const name = contactDisplayName(profiles, friend);
-    const searchText = buildSearchText(name, profiles[id]?.handle, id).toLowerCase();
+    const searchText = foldForSearch(buildSearchText(name, profiles[id]?.handle, id));
     return { kind: "contact", id, position, name, searchText, online, seenMs: lastSeenMs(friend) };
   });
   return { ordered: contacts.sort(compareContacts), byId: new Map(contacts.map((contact) => [contact.id, contact])) };

@@ -1,4 +1,5 @@
 import { countRoomUnread } from "../../../chat/room-unread";
+import { foldForSearch } from "../../../core/format/collation";
 import { collapseWhitespace } from "../../../core/format/message-preview";
 import { roomKey } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
@@ -8,7 +9,7 @@ import { buildSearchText, type ContactIndex } from "./contact-index";
 import type { SidebarState } from "./sidebar-state";
 
 export function normalizeSidebarQuery(typed: string): string {
-  return collapseWhitespace(typed).toLowerCase();
+  return foldForSearch(collapseWhitespace(typed));
 }
 
 /** What one drawing pass needs to know of the state. Nothing in it walks the contacts. */
@@ -21,7 +22,7 @@ export function buildSidebarModel(state: SidebarState, contacts: ContactIndex, m
   const attnSet = collectAttentionPeers(state);
   const roomUnread = new Map<string, number>();
 
-  const matchesQuery = (text: string) => text.toLowerCase().includes(sidebarQuery);
+  const matchesQuery = (text: string) => foldForSearch(text).includes(sidebarQuery);
 
   /** A pin takes a room out of the archive, and so does a search. */
   function isArchived({ id }: BoardRecord): boolean {
@@ -43,7 +44,7 @@ export function buildSidebarModel(state: SidebarState, contacts: ContactIndex, m
     /** What the open context menu acts on. */
     menuTarget,
     mobileTab: state.mobileSidebarTab,
-    /** The filter in lower case; empty when there is none. */
+    /** The filter as it is compared; empty when there is none. */
     sidebarQuery,
     hasSidebarQuery,
     pinnedSet,
