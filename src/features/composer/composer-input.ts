@@ -13,6 +13,9 @@ import { setDraft } from "../../persistence/stores/drafts";
 const COMMIT_INTERVAL_MS = 140;
 const MIN_COMMIT_DELAY_MS = 24;
 
+/** Chromium types line by line, ever more slowly: a thousand lines freeze the page for seconds. */
+const MAX_TYPED_LINES = 100;
+
 interface ComposerInputOptions {
   store: Store;
   input: HTMLTextAreaElement;
@@ -75,6 +78,7 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
   function typeDifference(text: string): void {
     if (document.activeElement !== input || isCoarsePointerUi()) return;
     const { start, end, insertText } = findDifference(input.value, text);
+    if (insertText.split("\n").length > MAX_TYPED_LINES) return;
     input.setSelectionRange(start, end);
     document.execCommand("insertText", false, insertText);
     // What is typed next is undone apart from it.
