@@ -73,13 +73,16 @@ function senderTest(fromFilter: string, { searchPeerLabel }: SearchLabels): Mess
   };
 }
 
+function hasAllHashtags(text: string, hashtags: readonly string[]): boolean {
+  return text.includes("#") && hashtags.every((tag) => foldForSearch(text).includes(`#${foldForSearch(tag)}`));
+}
+
 /** Null when the query asks nothing of a message: a day alone finds nothing. */
 function messageTestFor({ text, from, hashtags }: ChatSearchQuery, day: string, labels: SearchLabels) {
   const tokenSets = tokenSetsOf(text);
-  const tagPatterns = hashtags.map((tag) => tokenPattern(`#${foldForSearch(tag)}`));
   const tests: MessageTest[] = [];
   if (from) tests.push(senderTest(from, labels));
-  if (tagPatterns.length > 0) tests.push((message) => tagPatterns.every((pattern) => pattern.test(message.text)));
+  if (hashtags.length > 0) tests.push((message) => hasAllHashtags(message.text, hashtags));
   if (tokenSets.length > 0) tests.push(wordsTest(tokenSets));
   if (tests.length === 0) return null;
 
