@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { test } from "../support/fixture";
-import { sidebarTab, statusLine } from "../support/locators";
+import { chatRow, line, sidebarTab, statusLine } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
 
 const sidebar = (page: Page) => page.locator(".sidebar");
@@ -41,6 +41,31 @@ test("a member sees the group renamed, and loses it on being removed", async ({
   await expect(statusLine(page)).toContainText("Удалены из чата: Баня");
   await expect(sidebar(page).getByText("Баня")).toBeHidden();
 });
+
+for (const isAway of [false, true])
+  test(`who loses a board ${isAway ? "in an outage" : "before their eyes"} and soon comes back finds what was posted meanwhile`, async ({
+    anna,
+    boris,
+    seed,
+    gateway,
+    openAs,
+  }) => {
+    const board = seed.board("Новости", [boris, anna]);
+    for (const chat of [board, anna]) seed.message(boris, chat, "Привет");
+    const page = await openAs(anna);
+    for (const chat of [board, boris, board]) await openChat(page, chat);
+
+    const owner = await gateway.connectAs(boris);
+    const comeBack = isAway ? gateway.goDown() : () => {};
+    await owner.send({ type: "board_remove", board_id: board.id, members: [anna.id] });
+    comeBack();
+    await expect(chatRow(page, board.id)).toBeHidden({ timeout: 15_000 });
+    seed.message(boris, board, "Пока тебя не было");
+    await owner.send({ type: "board_add", board_id: board.id, members: [anna.id] });
+
+    await openChat(page, board);
+    await expect(line(page, "Пока тебя не было")).toBeVisible();
+  });
 
 test("a group's history is cleared for every member, and a reload does not bring it back", async ({
   anna,

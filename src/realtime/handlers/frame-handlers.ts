@@ -15,7 +15,7 @@ export interface FrameServices {
   onSessionLost: () => void;
   /** Takes the user from the page of a new room to the list that it is in. */
   showRoomList: (kind: RoomKind, id: string) => void;
-  history: Pick<HistoryFeature, "heldUpTo" | "noteChange" | "noteDeletions" | "withLiveChanges">;
+  history: Pick<HistoryFeature, "heldUpTo" | "noteMissed" | "noteChange" | "noteDeletions" | "withLiveChanges">;
 }
 
 export interface FrameContext extends FrameServices {

@@ -205,6 +205,7 @@ export function createHistoryFeature(options: HistoryOptions) {
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
     heldUpTo: held.upTo,
+    noteMissed: missed.note,
     noteChange: liveChanges.noteChange,
     noteDeletions: liveChanges.noteDeletions,
     withLiveChanges: liveChanges.withLiveChanges,

@@ -1,6 +1,7 @@
 /**
- * Chats whose news may have been missed while the connection was down. A delta brings the new messages only.
- * Edits, reactions and read marks come with the newest page, so a chat stays here until that has arrived.
+ * Chats whose news may have been missed: while the connection was down, or while the user was not in the room. A delta
+ * brings the new messages only. Edits, reactions and read marks come with the newest page, so a chat stays here until
+ * that has arrived.
  */
 export function createMissedNews() {
   const chats = new Map<string, "unasked" | "asked">();
@@ -8,10 +9,7 @@ export function createMissedNews() {
   return {
     note: (key: string): void => void chats.set(key, "unasked"),
     has: (key: string) => chats.has(key),
-    /**
-     * Whether the chat has not been asked for since the connection was lost. Its first request ignores the repeat
-     * budgets.
-     */
+    /** Whether the chat has not been asked for since then. Its first request ignores the repeat budgets. */
     isUnasked: (key: string) => chats.get(key) === "unasked",
     onAsked(key: string): void {
       if (chats.has(key)) chats.set(key, "asked");

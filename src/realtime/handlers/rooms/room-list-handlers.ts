@@ -41,18 +41,19 @@ export const roomListHandlers = {
 
 /** A room that is no longer listed is gone. What the list leaves out of the others is taken from the known records. */
 function replaceRooms(kind: RoomKind): FrameHandler {
-  return (frame, { patch }) => {
+  return (frame, { state: before, patch, history }) => {
+    const gone = new Map(getRooms(before, kind).map((room) => [room.id, room]));
     const records = asList(frame[`${kind}s`])
       .map(asRecord)
       .filter((record) => asText(record.id));
+    const rooms = records.map((record) => {
+      const id = asText(record.id);
+      const known = gone.get(id);
+      gone.delete(id);
+      return readRoom(kind, record, known);
+    });
+    for (const id of gone.keys()) history.noteMissed(roomKey(id));
     patch((state) => {
-      const gone = new Map(getRooms(state, kind).map((room) => [room.id, room]));
-      const rooms = records.map((record) => {
-        const id = asText(record.id);
-        const known = gone.get(id);
-        gone.delete(id);
-        return readRoom(kind, record, known);
-      });
       const next = withoutClosedRequests(withRooms(state, kind, rooms));
       const open = state.selected?.kind === kind ? gone.get(state.selected.id) : undefined;
       // A room whose chat the user reads as a guest was never listed.
@@ -109,9 +110,10 @@ function describeRemoval(kind: RoomKind, id: string, name: string | null): strin
 }
 
 function removeRoom(kind: RoomKind): FrameHandler {
-  return (frame, { patch }) => {
+  return (frame, { patch, history }) => {
     const id = asText(frame.id) || asText(frame[`${kind}_id`]);
     if (!id) return;
+    history.noteMissed(roomKey(id));
     const by = asText(frame.by);
     const status = `${describeRemoval(kind, id, asName(frame.name))}${by && ` (by ${by})`}`;
     patch((state) => ({ ...withChatClosed(withoutRoom(state, kind, id), kind, id), status }));
