@@ -36,6 +36,22 @@ test("after a broken connection, the message that arrived is not repeated and th
   for (const text of storedTexts(gateway)) await expect(line(page, text)).toHaveCount(1);
 });
 
+test("a text that is taken back too late returns, and can then be deleted for everybody", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const answer = gateway.holdReplies("message_queued");
+  await say(page, "Люблю тебя");
+  await chooseFromMenu(line(page, "Люблю тебя"), "msg_delete_local");
+  await expect(line(page, "Люблю тебя")).toBeHidden();
+  answer();
+  await chooseFromMenu(line(page, "Люблю тебя"), "msg_delete");
+  await expect.poll(() => storedTexts(gateway)).toEqual([]);
+});
+
 test("what is typed into a network that has gone silent arrives once", async ({ anna, boris, gateway, openAs }) => {
   const page = await openChatToWrite(await openAs(anna), boris);
   const peer = await gateway.connectAs(boris);

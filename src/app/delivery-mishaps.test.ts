@@ -450,9 +450,9 @@ describe("a waiting message that leaves the shared outbox", () => {
 });
 
 test.each([
-  ["stays hidden once it is answered", false, ["at 8: 2"]],
-  ["shows again if its answer is lost, and the next one is not hidden in its place", true, ["at 7: 1", "at 8: 2"]],
-])("a message that was called off on its way %s", async (_, isLost, shown) => {
+  ["its answer comes", false],
+  ["its answer is lost, and the next one's is taken for it", true],
+])("a message that was called off too late shows again when %s", async (_, isLost) => {
   const { server, openTab, run, settle } = simulateBrowser();
   const tab = await openTab();
   tab.say("at 7");
@@ -462,18 +462,14 @@ test.each([
   server.serve();
   if (isLost) server.loseAnswer();
   tab.say("at 8");
-  await run(15_000);
-  server.drop();
-  await run(15_000);
-  void tab.history.catchUp(PEER_KEY);
   await run(1000);
-  expect([server.texts(), ownLines(tab)]).toEqual([["at 7", "at 8"], shown]);
+  expect([server.texts(), ownLines(tab)]).toEqual([
+    ["at 7", "at 8"],
+    ["at 7: 1", "at 8: 2"],
+  ]);
 });
 
-test.each([
-  ["arrives once, although its answer was taken for the deleted one's", "at 8", true, ["at 7: 1", "at 8: 2"]],
-  ["is not taken for the deleted one, which has the same text", "at 7", false, ["at 7: 2"]],
-])("a message written after one that was called off on its way %s", async (_, text, isLost, shown) => {
+test("a message that was called off too late, and written once more, arrives once if the connection ends", async () => {
   const { server, openTab, run, settle } = simulateBrowser();
   const tab = await openTab();
   tab.say("at 7");
@@ -481,14 +477,34 @@ test.each([
   tab.store.set((state) => withoutLines(state, PEER_KEY, tab.lines()));
   tab.savers.flushSaveOutbox();
   server.serve();
-  if (isLost) server.loseAnswer();
   await vi.advanceTimersByTimeAsync(1000);
-  tab.say(text);
-  server.serve(isLost ? 1 : 0);
+  tab.say("at 7");
   server.deliver();
   server.drop();
   await run(15_000);
-  expect([server.texts(), ownLines(tab)]).toEqual([["at 7", text], shown]);
+  expect([server.texts(), ownLines(tab)]).toEqual([["at 7"], ["at 7: 1"]]);
+});
+
+test("a message whose answer was taken for the one before arrives once, although the user deletes that one", async () => {
+  const { server, openTab, run, settle } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("at 7");
+  await settle();
+  server.serve();
+  server.loseAnswer();
+  tab.say("at 8");
+  await settle();
+  server.serve();
+  server.deliver();
+  const wrong = tab.lines().filter(({ text }) => text === "at 7");
+  expect(wrong).toMatchObject([{ id: 2 }]);
+  tab.store.set((state) => withoutLines(state, PEER_KEY, wrong));
+  server.drop();
+  await run(15_000);
+  expect([server.texts(), ownLines(tab)]).toEqual([
+    ["at 7", "at 8"],
+    ["at 7: 1", "at 8: 2"],
+  ]);
 });
 
 test("a tab that has joined just before a message was called off does not hide the next one in its place", async () => {
@@ -509,7 +525,7 @@ test("a tab that has joined just before a message was called off does not hide t
   setPageHidden(true);
   setPageHidden(false);
   await run(10_000);
-  expect(ownLines(leader)).toEqual(["at 6: 1", "at 8: 3"]);
+  expect(ownLines(leader)).toEqual(["at 6: 1", "at 7: 2", "at 8: 3"]);
 });
 
 test("a message that is answered while its tab reloads does not wait there again", async () => {

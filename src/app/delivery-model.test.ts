@@ -170,9 +170,6 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
     .filter(({ kind, text }) => kind === "next_year" && !calledOff.has(text))
     .map(({ text }) => text);
 
-  /** What arrives all the same stays hidden once its answer has told its id. Without that, the history brings it back. */
-  const mayReturn = (text: string) => !isSteady || copiesOf(text).some(({ id }) => !server.answeredIds.has(id));
-
   /** A refusal names no message. One that is heard after the session's end can hit another, which shows as failed. */
   const mayBeRefused = (text: string) => server.refusedTexts.has(text) || (!isSteady && server.refusedTexts.size > 0);
 
@@ -200,10 +197,9 @@ function check({ server, sent, shownAsFailed, calledOff, isSteady, tabs }: Await
     expect(waiting.sort(), "outbox").toEqual(stillWaiting.toSorted());
     const shown = lines().filter((line) => line.kind === "out" && line.status !== "error");
     expect(new Set(shown.map(({ text }) => text)).size, "a line is shown twice").toBe(shown.length);
+    // Also what was called off too late, or its sender could not delete it.
     for (const text of server.texts())
-      if (!calledOff.has(text)) expect(shown, `${text} is hidden`).toContainEqual(expect.objectContaining({ text }));
-    const isBack = ({ text }: { text: string }) => calledOff.has(text) && !mayReturn(text);
-    expect(shown.filter(isBack), "called off, but shows").toEqual([]);
+      expect(shown, `${text} is hidden`).toContainEqual(expect.objectContaining({ text }));
     for (const { id, text } of shown) {
       if (!stillWaiting.includes(text)) expect(id, `id of ${text}`).toBe(copiesOf(text)[0]?.id);
     }

@@ -4,7 +4,7 @@ import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
-import { isCalledOff, withHiddenMessage } from "../messages/local-removal";
+import { isCalledOff } from "../messages/local-removal";
 import { isSameText } from "./match-rows";
 import { isToBeWritten } from "./message-stage";
 import {
@@ -53,8 +53,6 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   let written: WrittenMessage[] = [];
   const answers = new Map<string, Answer>();
   const acceptedIds = new Set<number>();
-  /** The ids from the answers to messages that the user had already deleted on this device. */
-  let deletedIds: number[] = [];
   const checks = createKeyedTimers(CHECK_DELAY_MS);
   const answersDue = createKeyedTimers(ANSWERS_DUE_MS);
   const siblingSends = createSiblingSends(store, catchUp);
@@ -77,20 +75,6 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
       if (message.localId !== localId) return message;
       return isAccepted ? { ...message, isAccepted } : [];
     });
-    if (answer.id && isCalledOff(store.get(), { localId })) deletedIds.push(answer.id);
-    if (written.every((message) => message.isAccepted)) hideDeleted();
-  }
-
-  /**
-   * Keeps the history from bringing back what the user has deleted. Not before all messages are answered: after a lost
-   * answer, the id is the next message's. That one stays unanswered until the history has given its line the id.
-   */
-  function hideDeleted(): void {
-    if (deletedIds.length === 0) return;
-    const lines = Object.values(store.get().conversations).flat();
-    const ids = deletedIds.filter((id) => !lines.some((line) => line.localId && line.id === id));
-    deletedIds = [];
-    change((state) => ids.reduce(withHiddenMessage, state));
   }
 
   /**
@@ -148,6 +132,8 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     // An answer without a message to go to means that an earlier one went to the wrong message. The chat's history
     // shows which messages have really arrived, and also the id of one that was accepted without.
     if (id === null || (!localId && !holder)) checkSoon(chatKey);
+    // Called off too late. The history brings its line back, and with that the user can delete it for everybody.
+    else if (localId && isCalledOff(store.get(), { localId })) void catchUp(chatKey);
     change((state) => {
       const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
       return id === null ? settled : markLines(settled, chatKey, (line) => line.id === id, status);
@@ -204,7 +190,6 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
   function onSocketLost(): void {
     const stranded = written.filter((message) => !message.isAccepted && !findEntry(store.get(), message));
     written = [];
-    hideDeleted();
     acceptedIds.clear();
     change((state) =>
       stranded.reduce((next, tag) => markWaitingLine(next, tag, "error"), requeueSendingOnDisconnect(state)),
@@ -215,7 +200,6 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     checks.stopAll();
     answersDue.stopAll();
     siblingSends.forget();
-    deletedIds = [];
   }
 
   return {

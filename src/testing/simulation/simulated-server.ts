@@ -22,8 +22,6 @@ export function simulateServer() {
   const signedOut = new Set<FakeSocket>();
   /** Came after the end of a session that the client had not heard of. */
   const unheardTexts = new Set<string>();
-  /** The messages whose answers have reached the client. */
-  const answeredIds = new Set<unknown>();
   const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false, clockAheadSeconds: 0 };
   const now = () => nowSeconds() + faults.clockAheadSeconds;
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
@@ -86,10 +84,7 @@ export function simulateServer() {
   function deliver(): number {
     const { socket, answers } = current();
     const frames = socket.readyState === FakeSocket.OPEN ? answers.splice(0) : [];
-    for (const frame of frames) {
-      if (frame.type !== "message") answeredIds.add(frame.id);
-      socket.push(frame);
-    }
+    for (const frame of frames) socket.push(frame);
     return frames.length;
   }
 
@@ -113,7 +108,6 @@ export function simulateServer() {
     messages,
     refusedTexts,
     unheardTexts,
-    answeredIds,
     faults,
     serve,
     deliver,

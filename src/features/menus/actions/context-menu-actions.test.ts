@@ -170,6 +170,15 @@ describe("a message's menu", () => {
     expect(spies.flushSaveOutbox).toHaveBeenCalled();
   });
 
+  test("a message that arrives under its menu is not hidden, or its sender could not delete it for everybody", async () => {
+    const { store, open, choose, lastToast } = menus(chatOf(unsent("a")));
+    open(line(0));
+    store.set(chatOf(outgoing(8, { localId: "a" })));
+    await choose("msg_delete_local");
+    expect(store.get().conversations[PEER_KEY]).toHaveLength(1);
+    expect(lastToast()).toBe("Не найдено в очереди отправки");
+  });
+
   test("a message that has left the outbox cannot be sent now", async () => {
     const { spies, pick, lastToast } = menus(chatOf(unsent("a")));
     await pick(line(0), "msg_send_now");

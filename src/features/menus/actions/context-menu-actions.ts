@@ -4,6 +4,7 @@ import type { ContextMenuPayload, MenuMessage } from "../../../core/model/dialog
 import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import { findSameMessage } from "../../../core/model/message";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
+import { NOT_IN_OUTBOX } from "../../composer/send/schedule-submit";
 import { chatActions } from "./chat-actions";
 import { helperActions, sendActions } from "./composer-actions";
 import { contactActions } from "./contact-actions";
@@ -57,6 +58,9 @@ export function createContextMenuActionsFeature(services: MenuServices) {
     const [name = "", argument = ""] = itemId.split(":");
     if (handles(onMessage, name)) {
       const current = refresh(store.get(), subject);
+      // It has arrived under this menu, which does not offer yet to delete it for everybody. Hidden, it could never be.
+      const isTooLate = name === "msg_delete_local" && subject?.message.id === null && current?.message.id;
+      if (isTooLate) return () => services.showToast(NOT_IN_OUTBOX, { kind: "warn" });
       return () => current && onMessage[name](current, argument);
     }
     if (handles(onSendDraft, name)) {
