@@ -6,7 +6,7 @@ import { withLocksRefused, withoutLocks } from "../support/device/locks";
 import { waitForWorker, withoutServiceWorker } from "../support/device/service-worker";
 import { fillStorage } from "../support/device/storage";
 import { test } from "../support/fixture";
-import { chatRow, line } from "../support/locators";
+import { chatRow, line, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
@@ -47,7 +47,9 @@ test("a text that is taken back too late returns, and can then be deleted for ev
   await say(page, "Люблю тебя");
   await chooseFromMenu(line(page, "Люблю тебя"), "msg_delete_local");
   await expect(line(page, "Люблю тебя")).toBeHidden();
+  await expect(statusLine(page)).toHaveText("Удалено у вас");
   answer();
+  await expect(statusLine(page)).toBeEmpty();
   await chooseFromMenu(line(page, "Люблю тебя"), "msg_delete");
   await expect.poll(() => storedTexts(gateway)).toEqual([]);
 });

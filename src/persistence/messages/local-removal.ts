@@ -10,6 +10,9 @@ import { normalizeHiddenMessages } from "../stores/hidden-messages";
 import { isLineOfUpload } from "../stores/lasting-transfers";
 import { withoutPinnedIds } from "../stores/pinned-messages";
 
+/** What the user reads after deleting a message only here. It is untrue of one that then arrives all the same. */
+export const DELETED_HERE = "Удалено у вас";
+
 /**
  * Removes the transfer records of deleted lines whose files the server does not have. That calls off a file which still
  * waits to be sent. The record of a failed one would be useless: the user sends it again from its line.

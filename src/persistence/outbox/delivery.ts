@@ -4,7 +4,7 @@ import type { SendTag } from "../../core/model/frames/gateway-message";
 import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
-import { isCalledOff } from "../messages/local-removal";
+import { DELETED_HERE, isCalledOff } from "../messages/local-removal";
 import { isSameText } from "./match-rows";
 import { isToBeWritten } from "./message-stage";
 import {
@@ -133,7 +133,10 @@ export function createDelivery({ store, catchUp, savers }: DeliveryOptions) {
     // shows which messages have really arrived, and also the id of one that was accepted without.
     if (id === null || (!localId && !holder)) checkSoon(chatKey);
     // Called off too late. The history brings its line back, and with that the user can delete it for everybody.
-    else if (localId && isCalledOff(store.get(), { localId })) void catchUp(chatKey);
+    if (localId && isCalledOff(store.get(), { localId })) {
+      void catchUp(chatKey);
+      change((state) => (state.status === DELETED_HERE ? { ...state, status: "" } : state));
+    }
     change((state) => {
       const settled = localId ? settle(state, { chatKey, localId }, { id, status }) : state;
       return id === null ? settled : markLines(settled, chatKey, (line) => line.id === id, status);

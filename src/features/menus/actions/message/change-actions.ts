@@ -5,7 +5,7 @@ import { requireOnline, requireSent, requireSignedIn } from "../../../../core/gu
 import type { AppState } from "../../../../core/model/app-state";
 import { type ChatMessage, fileOf, serverMessageId } from "../../../../core/model/message";
 import { withDialog } from "../../../../core/model/state/dialogs";
-import { withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
+import { DELETED_HERE, withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
 import { NOT_IN_OUTBOX } from "../../../composer/send/schedule-submit";
 import type { MenuServices, MessageActions } from "../menu-services";
@@ -64,7 +64,7 @@ export function changeActions({ store, send, showToast, ...services }: Services)
       const { outbox } = store.get();
       store.set((state) => withoutLines(state, chatKey, [message]));
       if (store.get().outbox !== outbox) services.flushSaveOutbox();
-      showToast("Удалено у вас", { kind: "success" });
+      showToast(DELETED_HERE, { kind: "success" });
     },
   } satisfies Partial<MessageActions>;
 }
