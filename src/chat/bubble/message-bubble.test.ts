@@ -86,6 +86,10 @@ test.each<[Partial<FileTransfer>, string[]]>([
   expect(drawFile(transfer).texts(".file-chip-state, .file-action")).toEqual(expected);
 });
 
+test("a file that failed to leave is not marked as sent, though the server has its message", () => {
+  expect(drawFile({ status: "error", direction: "out" }).texts(".msg-status")).toEqual(["!"]);
+});
+
 test.each([
   ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
   ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],

@@ -1,7 +1,7 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
 import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
-import { stageOfTransfer, UNNAMED_FILE } from "../../core/model/files";
+import { isFailedOwnTransfer, stageOfTransfer, UNNAMED_FILE } from "../../core/model/files";
 import { type ChatMessage, type FileAttachment, fileOf, type MessageStatus } from "../../core/model/message";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { asPositiveInteger } from "../../core/readers";
@@ -33,7 +33,7 @@ export interface AttachmentInfo {
   isVideo: boolean;
   isAudio: boolean;
   hasProgress: boolean;
-  /** The delivery mark of an own file that has not left yet: the same as a text would have. */
+  /** The delivery mark of an own file that has not left yet, or failed to: the same as a text would have. */
   waitingMark: MessageStatus | null;
 }
 
@@ -67,6 +67,7 @@ function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, 
 }
 
 function waitingMarkOf(transfer: FileTransfer | null, { conn }: ChatState): MessageStatus | null {
+  if (transfer && isFailedOwnTransfer(transfer)) return "error";
   if (!transfer || stageOfTransfer(transfer) !== "unanswered") return null;
   return conn === "connected" ? "sending" : "queued";
 }
