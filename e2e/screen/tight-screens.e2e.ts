@@ -260,6 +260,25 @@ test("a chat that is chosen to forward to stays under the finger", async ({ anna
   await expectToStayAtTap();
 });
 
+test("a phone's keyboard leaves it in sight why one of several files was refused", async ({ anna, boris, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).click();
+  const file = { mimeType: "text/plain", buffer: Buffer.from("Рассада") };
+  const empty = { ...file, name: "Пустой.txt", buffer: Buffer.alloc(0) };
+  await (await chooser).setFiles([{ ...file, name: "План.txt" }, empty]);
+  await openKeyboard(page, 480);
+  await confirmButton(page).tap();
+  const reason = page.locator(".modal-warn");
+  await expect(reason).toHaveText("Нельзя отправить пустой файл");
+  const isUncovered = () =>
+    reason.evaluate((element) => {
+      const { left, top, height } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(left + 20, top + height / 2));
+    });
+  await expect.poll(isUncovered).toBe(true);
+});
+
 test("on a low screen the field in use is covered neither by a warning nor by a page's buttons", async ({
   anna,
   openAs,

@@ -104,10 +104,11 @@ export function renderFileSendModal(modal: FileSendModal, { onFileSendConfirm, o
   const title = several ? `Отправить файлы (${files.length})` : "Отправить файл";
   const root = buildDialog({ title, className: "modal-file-send", onClose: onCloseModal }, [
     ...(several ? renderSeveralFiles(modal) : renderOneFile(modal)),
+    // Above the caption: what stands beneath it is hidden while a phone's keyboard is up.
+    warning.element,
     buildElement("label", { class: "modal-label", for: caption.id }, ["Описание"]),
     caption,
     buildBlock("file-send-hint modal-help", describeCaption(modal)),
-    warning.element,
     buildBlock("modal-actions", sendButton, buildButton("btn", "Отмена", onCloseModal)),
   ]);
   return { root, update: warning.update, focus: () => focusElement(captionDisabled ? root : caption) };
