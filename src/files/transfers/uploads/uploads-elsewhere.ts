@@ -81,8 +81,8 @@ async function showUploadsElsewhere(store: Store): Promise<void> {
 export function followUploadsElsewhere(store: Store): void {
   const presenceChanged = createChangeDetector();
   function follow(): void {
-    const { authed } = store.get();
-    if (presenceChanged(authed, isPageHidden()) && authed) void showUploadsElsewhere(store);
+    const isPresent = store.get().authed && !isPageHidden();
+    if (presenceChanged(isPresent) && isPresent) void showUploadsElsewhere(store);
   }
   store.subscribe(follow);
   // A tab can return without a new sign-in, if another one has kept the connection.
