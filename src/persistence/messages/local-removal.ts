@@ -83,8 +83,3 @@ export function withHiddenMessages(state: AppState, hiddenMessages: HiddenMessag
   const fileTransfers = state.fileTransfers.filter(({ id, localId }) => id || !asSet(hiddenMessages).has(localId));
   return { ...next, outbox, fileTransfers, conversations: Object.fromEntries(conversations) };
 }
-
-/** The server has named a message that the user had deleted before that. */
-export function withHiddenMessage(state: AppState, id: number): AppState {
-  return withHiddenMessages(state, normalizeHiddenMessages([id, ...state.hiddenMessages]));
-}

@@ -273,9 +273,8 @@ test.each<[string, (state: AppState) => AppState]>([
   store.set(remove);
   expect(store.get().conversations[PEER_KEY]).toMatchObject([{ attachment: { localId: "ft-2" } }]);
   answer({ msg_id: 9 });
-  // What the server has made of the offer stays with nobody, and the history must not bring it back.
+  // What the server has made of the offer stays with nobody.
   expect(types()).toEqual(["offer", "message_delete", "offer"]);
-  expect(store.get().hiddenMessages).toContain(9);
 });
 
 test("a second try that is answered before the first one keeps its message, and the first one's is deleted", async () => {

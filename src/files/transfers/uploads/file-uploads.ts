@@ -6,7 +6,6 @@ import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
-import { withHiddenMessage } from "../../../persistence/messages/local-removal";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
@@ -183,19 +182,14 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     });
   }
 
-  /** Deletes the message of a file that will not come, for everybody, and hides it here in case that fails. */
-  function deleteMessage(id: number | null | undefined): void {
-    if (!id) return;
-    store.set((state) => withHiddenMessage(state, id));
-    send({ type: "message_delete", id });
-  }
-
   function takeOfferResult(frame: GatewayMessage): void {
     const job = findUnanswered(frame);
     if (!job) return;
     jobs.delete(job);
     const fileId = asText(frame.file_id);
-    if (job.aborted) deleteMessage(asPositiveInteger(frame.msg_id));
+    const id = asPositiveInteger(frame.msg_id);
+    // The user has deleted the file meanwhile. Its message goes for everybody.
+    if (job.aborted) id && send({ type: "message_delete", id });
     else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
