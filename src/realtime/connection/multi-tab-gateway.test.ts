@@ -185,6 +185,22 @@ test("a hidden tab with a call takes the lead and reconnects, until the call end
   expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
 });
 
+test("a hidden tab with an offered file keeps its connection, but returns to a new one if the answer is long due", async () => {
+  const { sockets, settle, leader } = await threeTabs();
+  leader.gateway.keepWhileHidden("offer", true);
+  for (const [absenceMs, count] of [
+    [3000, 1],
+    [6000, 2],
+  ] as const) {
+    setPageHidden(true);
+    await vi.advanceTimersByTimeAsync(absenceMs);
+    expect(sockets.all).toHaveLength(1);
+    setPageHidden(false);
+    await settle();
+    expect(sockets.all).toHaveLength(count);
+  }
+});
+
 test("a frame that trips up the leader still reaches the followers", async () => {
   const { sockets, settle, leader, follower } = await threeTabs();
   vi.spyOn(console, "error").mockImplementation(() => {});

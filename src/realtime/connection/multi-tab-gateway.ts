@@ -11,6 +11,8 @@ import { type SocketLeader, startSocketLeader } from "./socket-leader";
 
 const LOCK_NAME = "tolvira_gateway_leader_v1";
 const FOLLOWER_QUEUE_LIMIT = 64;
+/** An offered file that has had no answer for so long waits on a connection that is probably dead. */
+const MAX_OFFER_WAIT_MS = 5000;
 
 declare global {
   /** For diagnostics. */
@@ -33,6 +35,7 @@ export class MultiTabGateway implements Gateway {
   /** Takes this tab out of the line for the lock; null when it is not in line. */
   private line: AbortController | null = null;
   private hiddenNeeds: HiddenNeed[] = [];
+  private neededAt = 0;
   private wantConnected = false;
   private disposed = false;
 
@@ -43,7 +46,7 @@ export class MultiTabGateway implements Gateway {
     private readonly listener: GatewayListener,
   ) {
     this.bus = openGatewayBus(pageId, (message, from) => this.handlePost(message, from));
-    document.addEventListener("visibilitychange", this.checkVisibility);
+    document.addEventListener("visibilitychange", this.followVisibility);
     window.addEventListener("pagehide", this.checkVisibility);
     this.reportRole();
     this.checkVisibility();
@@ -79,6 +82,7 @@ export class MultiTabGateway implements Gateway {
 
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
     this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
+    this.neededAt = Date.now();
     this.leader?.keepWhileHidden(need, isNeeded);
     this.checkVisibility();
   }
@@ -93,9 +97,16 @@ export class MultiTabGateway implements Gateway {
     this.disposed = true;
     this.giveUpLead();
     this.bus.close();
-    document.removeEventListener("visibilitychange", this.checkVisibility);
+    document.removeEventListener("visibilitychange", this.followVisibility);
     window.removeEventListener("pagehide", this.checkVisibility);
   }
+
+  private readonly followVisibility = (): void => {
+    const isTrusted = this.hiddenNeeds.includes("call") || Date.now() - this.neededAt < MAX_OFFER_WAIT_MS;
+    // Who returns must not wait until a dead connection is noticed. Without a need, it has been given up already.
+    if (!isPageHidden() && !isTrusted) this.giveUpLead();
+    this.checkVisibility();
+  };
 
   private readonly checkVisibility = (): void => {
     if (!this.isResting()) {
