@@ -187,10 +187,11 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (!job) return;
     jobs.delete(job);
     const fileId = asText(frame.file_id);
-    const id = asPositiveInteger(frame.msg_id);
-    // The user has deleted the file meanwhile. Its message goes for everybody.
-    if (job.aborted) id && send({ type: "message_delete", id });
-    else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
+    if (job.aborted) {
+      // The user has deleted the file meanwhile, so its message goes for everybody.
+      const id = asPositiveInteger(frame.msg_id);
+      if (id) send({ type: "message_delete", id });
+    } else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
     pumpUploadQueue();
