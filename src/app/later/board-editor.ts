@@ -12,7 +12,7 @@ export function wireBoardEditor({ store, layout, features, showToast }: AppConte
 
   const { scheduleFocusComposer } = features.composerFocus;
   routeButtonClicks(layout.inputWrap, {
-    ...createBoardToolsFeature({ input, applyComposerInput: features.composerInputStateFeature.applyComposerInput }),
+    ...createBoardToolsFeature({ input }),
     ...createBoardEditorToggleFeature({ store, ...boardEditorPreviewFeature, scheduleFocusComposer }),
     ...createBoardScheduleInputFeature({
       store,

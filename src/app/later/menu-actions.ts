@@ -1,3 +1,4 @@
+import { writeText } from "../../core/dom/fields/typed-text";
 import { copyText } from "../../core/platform/clipboard";
 import { createContextMenuActionsFeature } from "../../features/menus/actions/context-menu-actions";
 import type { AppContext } from "../app-context";
@@ -5,7 +6,7 @@ import { openChatCommands } from "../open-chat-commands";
 
 /** Loaded with the first menu. Hands the menu items the features that do their work. */
 export function wireMenuActions(app: AppContext) {
-  const { store, send, showToast, features } = app;
+  const { store, layout, send, showToast, features } = app;
   const { pageNavigationFeature: pages, modalOpenersFeature: dialogs } = features;
   const selection = openChatCommands(app, "chatSelectionFeature");
   const sendMenu = () => features.openChat.peek()?.composerSendMenuFeature;
@@ -28,7 +29,10 @@ export function wireMenuActions(app: AppContext) {
 
     // The composer
     getComposerText: features.composerInputStateFeature.getComposerText,
-    applyComposerInput: features.composerInputStateFeature.applyComposerInput,
+    applyComposerInput(text) {
+      writeText(layout.input, text);
+      features.composerInputStateFeature.applyComposerInput(text);
+    },
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
     beginEditingMessage: features.editingFeature.beginEditingMessage,
     clearComposerHelper: features.composerHelperDraftFeature.clearComposerHelper,

@@ -1,5 +1,6 @@
 import { type Attributes, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import type { ChatMessage, MessageReactions } from "../../core/model/message";
+import { reactionPickerTitle, reactionTitle } from "./reaction-titles";
 
 export const DEFAULT_REACTION_ORDER: readonly string[] = ["👍", "❤️", "😂", "😮", "😢", "🔥"];
 
@@ -25,16 +26,6 @@ export function sortReactionCounts({ counts }: MessageReactions): ReactionCount[
 
 function renderButton(title: string, attributes: Attributes, children: readonly Child[]): HTMLElement {
   return buildElement("button", { type: "button", title, "aria-label": title, ...attributes }, children);
-}
-
-/** What a press on the emoji would do, given the user's own reaction. */
-export function reactionTitle(emoji: string, mine: string | null): string {
-  if (emoji === mine) return `Убрать реакцию ${emoji}`;
-  return `${mine ? "Заменить реакцию на" : "Поставить реакцию"} ${emoji}`;
-}
-
-export function reactionPickerTitle(mine: string | null): string {
-  return mine ? "Изменить реакцию" : "Добавить реакцию";
 }
 
 export function renderReactionChip({ emoji, count }: ReactionCount, mine: string | null, action: string): HTMLElement {

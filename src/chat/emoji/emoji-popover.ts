@@ -1,3 +1,4 @@
+import { writeText } from "../../core/dom/fields/typed-text";
 import { focusElement } from "../../core/dom/focus";
 import { insertTextAtSelection } from "../../core/format/input/text-insertion";
 import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
@@ -57,6 +58,7 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     const { value, selectionStart, selectionEnd } = input;
     const edit = insertTextAtSelection({ value, selectionStart, selectionEnd, insertText: emoji });
     focusComposer();
+    writeText(input, edit.value);
     applyComposerInput(edit.value);
     input.setSelectionRange(edit.caret, edit.caret);
     rememberEmoji(emoji);

@@ -1,4 +1,4 @@
-import { foldForSearch } from "../../core/format/collation";
+import { foldForSearch } from "../../core/format/search-fold";
 import { EMOJI_CATEGORIES, EMOJI_KEYWORDS, type EmojiSection, POPULAR_EMOJI } from "./emoji-catalogue";
 
 /** The recent emoji, or the popular ones while there are none, and then the catalogue. */

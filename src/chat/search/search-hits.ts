@@ -1,4 +1,4 @@
-import { foldForSearch } from "../../core/format/collation";
+import { foldForSearch } from "../../core/format/search-fold";
 import { type ChatSearchCounts, type ChatSearchFilter, emptyChatSearchCounts } from "../../core/model/chat-view";
 import { clamp } from "../../core/numbers";
 import { memoizeLast } from "../../core/same-inputs";

@@ -1,8 +1,8 @@
 // The query language of the in-chat search and of the search page: words, "from:name" and "#tag".
 
-import { foldForSearch } from "../../core/format/collation";
 import { fileExtension, lowerCaseMime } from "../../core/format/files/file-kind";
 import { collapseWhitespace } from "../../core/format/message-preview";
+import { foldForSearch } from "../../core/format/search-fold";
 
 const SENDER_WORD = /^(?:from|от):(.+)$/i;
 const HASHTAG_WORD = /^#([a-z0-9_а-яё-]{1,64})$/i;

@@ -36,8 +36,7 @@ test.each([
   const input = document.createElement("textarea");
   input.value = before.replace(/[[\]]/g, "");
   input.setSelectionRange(before.indexOf("["), before.indexOf("]") - 1);
-  const applyComposerInput = (text: string) => void Object.assign(input, { value: text });
-  press(createBoardToolsFeature({ input, applyComposerInput }), `board-tool-${tool}`);
+  press(createBoardToolsFeature({ input }), `board-tool-${tool}`);
   expect([input.value, input.selectionStart]).toEqual([after.replace("|", ""), after.indexOf("|")]);
 });
 

@@ -1,4 +1,5 @@
 import type { ButtonActions } from "../../core/dom/action-clicks";
+import { writeText } from "../../core/dom/fields/typed-text";
 import { focusElement } from "../../core/dom/focus";
 import { insertTextAtSelection, type TextEdit, type TextSelection } from "../../core/format/input/text-insertion";
 
@@ -60,19 +61,16 @@ const TOOLS: Record<string, Tool> = {
   "kind-notes": insertSection("?"),
 };
 
-interface BoardToolsOptions {
-  input: HTMLTextAreaElement;
-  applyComposerInput: (text: string) => void;
-}
-
 /** The toolbar's buttons, which write the markup of a post into the composer. */
-export function createBoardToolsFeature({ input, applyComposerInput }: BoardToolsOptions): ButtonActions {
+export function createBoardToolsFeature({ input }: { input: HTMLTextAreaElement }): ButtonActions {
   function applyTool(tool: Tool): void {
     const { value, selectionStart, selectionEnd } = input;
     const edit = tool({ value, selectionStart, selectionEnd });
     focusElement(input);
-    applyComposerInput(edit.value);
+    writeText(input, edit.value);
     input.setSelectionRange(edit.caret, edit.caret);
+    // From here on the edit is treated like typing.
+    input.dispatchEvent(new Event("input", { bubbles: true }));
   }
 
   return Object.fromEntries(Object.entries(TOOLS).map(([name, tool]) => [`board-tool-${name}`, () => applyTool(tool)]));

@@ -1,10 +1,8 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
 import { autosizeInput } from "../../core/dom/fields/autosize-input";
-import { findDifference } from "../../core/format/input/text-insertion";
 import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
-import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
 import { setDraft } from "../../persistence/stores/drafts";
@@ -12,9 +10,6 @@ import { setDraft } from "../../persistence/stores/drafts";
 /** Every commit redraws the screen, so a burst of keystrokes makes at most one in this time. */
 const COMMIT_INTERVAL_MS = 140;
 const MIN_COMMIT_DELAY_MS = 24;
-
-/** Chromium types line by line, ever more slowly: a thousand lines freeze the page for seconds. */
-const MAX_TYPED_LINES = 100;
 
 interface ComposerInputOptions {
   store: Store;
@@ -74,20 +69,8 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     showText(text);
   }
 
-  /** Only what was typed can be undone. The keyboard of a touch screen would write the word that it composes over it. */
-  function typeDifference(text: string): void {
-    if (document.activeElement !== input || isCoarsePointerUi()) return;
-    const { start, end, insertText } = findDifference(input.value, text);
-    if (insertText.split("\n").length > MAX_TYPED_LINES) return;
-    input.setSelectionRange(start, end);
-    document.execCommand("insertText", false, insertText);
-    // What is typed next is undone apart from it.
-    input.setSelectionRange(input.selectionEnd, input.selectionEnd);
-  }
-
-  /** Replaces the text as if the user had typed it. With the focus in the composer, it can be undone. */
+  /** Replaces the text as if the user had typed it. */
   function applyComposerInput(text: string): void {
-    typeDifference(text);
     showText(text);
     commitInputUpdate();
   }

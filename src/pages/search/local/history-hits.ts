@@ -1,10 +1,10 @@
 import { type ChatSearchQuery, parseSearchDateRange } from "../../../chat/search/search-query";
 import { historyHitFlags, type SearchHitFlags } from "../../../chat/search/searchable-messages";
-import { foldForSearch } from "../../../core/format/collation";
 import { joinDetails } from "../../../core/format/details";
 import { digitsOf } from "../../../core/format/input/id-digits";
 import { formatHandle } from "../../../core/format/labels";
 import { captionFromText, truncatePreviewText } from "../../../core/format/message-preview";
+import { foldForSearch } from "../../../core/format/search-fold";
 import { type ByChat, type ChatTarget, chatAddressForKey } from "../../../core/model/chat-target";
 import { type ChatMessage, fileOf } from "../../../core/model/message";
 import type { SearchLabel, SearchLabels } from "./search-labels";

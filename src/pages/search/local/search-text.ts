@@ -1,5 +1,5 @@
-import { foldForSearch } from "../../../core/format/collation";
 import { convertKeyboardLayout } from "../../../core/format/input/keyboard-layout";
+import { foldForSearch } from "../../../core/format/search-fold";
 
 const FIELD_SCORES = { equal: 140, prefix: 90, substring: 40 };
 

@@ -1,7 +1,7 @@
 import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { setAttribute, setHidden } from "../../../core/dom/reconcile";
-import { foldForSearch } from "../../../core/format/collation";
 import { parseDirectorySearchQuery } from "../../../core/format/input/directory-query";
+import { foldForSearch } from "../../../core/format/search-fold";
 import type { AppState } from "../../../core/model/app-state";
 import { conversationKey, dmKey } from "../../../core/model/chat-target";
 import { onForwardSearch } from "../../../features/member-chips/search-events";

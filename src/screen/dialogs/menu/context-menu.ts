@@ -1,4 +1,4 @@
-import { reactionPickerTitle, reactionTitle } from "../../../chat/bubble/reactions-bar";
+import { reactionPickerTitle, reactionTitle } from "../../../chat/bubble/reaction-titles";
 import {
   buildBlock,
   buildElement,

@@ -1,4 +1,5 @@
-import { reactionPickerTitle, renderReactionChip, sortReactionCounts } from "../../../chat/bubble/reactions-bar";
+import { reactionPickerTitle } from "../../../chat/bubble/reaction-titles";
+import { renderReactionChip, sortReactionCounts } from "../../../chat/bubble/reactions-bar";
 import { buildBlock, buildElement } from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";

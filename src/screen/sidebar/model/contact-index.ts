@@ -1,5 +1,6 @@
-import { compareNames, foldForSearch } from "../../../core/format/collation";
+import { compareNames } from "../../../core/format/collation";
 import { formatHandle } from "../../../core/format/labels";
+import { foldForSearch } from "../../../core/format/search-fold";
 import type { AppState } from "../../../core/model/app-state";
 import type { FriendEntry } from "../../../core/model/directory";
 import { lastSeenMs } from "./presence-line";

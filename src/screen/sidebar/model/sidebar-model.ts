@@ -1,6 +1,6 @@
 import { countRoomUnread } from "../../../chat/room-unread";
-import { foldForSearch } from "../../../core/format/collation";
 import { collapseWhitespace } from "../../../core/format/message-preview";
+import { foldForSearch } from "../../../core/format/search-fold";
 import { roomKey } from "../../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { BoardRecord } from "../../../core/model/directory";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findDifference } from "./text-insertion";
+import { findDifference } from "./typed-text";
 
 test.each([
   ["раз три", "раз два три", "раз [два ]три"],
