@@ -33,7 +33,7 @@ export interface AttachmentInfo {
   isVideo: boolean;
   isAudio: boolean;
   hasProgress: boolean;
-  /** The delivery mark of an own file that has not left yet, or failed to: the same as a text would have. */
+  /** The delivery mark of an own file that has not left yet, or never did: the same as a text would have. */
   waitingMark: MessageStatus | null;
 }
 
@@ -66,8 +66,13 @@ function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, 
   return mobileUi ? "Входящий файл (принять в «Файлы»)" : "Входящий файл (принять в «Файлы» / F7)";
 }
 
-function waitingMarkOf(transfer: FileTransfer | null, { conn }: ChatState): MessageStatus | null {
-  if (transfer && isFailedOwnTransfer(transfer)) return "error";
+function waitingMarkOf(
+  { status }: ChatMessage,
+  transfer: FileTransfer | null,
+  { conn }: ChatState,
+): MessageStatus | null {
+  // The server can have the message without its file.
+  if (status && transfer && isFailedOwnTransfer(transfer)) return "error";
   if (!transfer || stageOfTransfer(transfer) !== "unanswered") return null;
   return conn === "connected" ? "sending" : "queued";
 }
@@ -115,7 +120,7 @@ export function resolveAttachmentInfo(
     isVideo: kind === "video",
     isAudio: kind === "audio",
     hasProgress: transfer !== null && isTransferActive(transfer),
-    waitingMark: waitingMarkOf(transfer, state),
+    waitingMark: waitingMarkOf(message, transfer, state),
   };
 }
 
