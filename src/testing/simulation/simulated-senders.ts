@@ -29,6 +29,8 @@ export interface FileServerHabits {
   workMs: number;
   /** How long it takes for each piece of an upload. */
   pieceMs: number;
+  /** How much it keeps of a piece whose connection breaks. */
+  keptShare: number;
   takesHttp: boolean;
   /** Whether its answer says which offer it is to, and which message it has made. */
   namesOffers: boolean;
@@ -60,7 +62,7 @@ interface StoredFile {
   stage: "incomplete" | "in work" | "ready" | "deleted";
   /** Whether its sender has been told of it, and so can upload it. */
   isKnown: boolean | "not yet";
-  sender: { isSending: (fileId: string) => boolean; reachServer: () => Promise<void> };
+  sender: { isSending: (fileId: string) => boolean; isConnected: () => boolean; reachServer: () => Promise<void> };
 }
 
 /** Devices on which one user sends files to one chat, and their server. Time is fake, and moved by the test. */
@@ -86,7 +88,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
   }
 
   function complete(file: StoredFile): void {
-    if (file.stage !== "incomplete" || file.storedBytes < file.size) return;
+    if (file.stage !== "incomplete" || file.storedBytes !== file.size) return;
     file.stage = "in work";
     setTimeout(() => {
       if (file.stage === "in work") file.stage = "ready";
@@ -176,6 +178,8 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     });
     const { send } = outbound;
     const services = frameServices(store, send);
+    let heldUpTo = 0;
+    services.history.heldUpTo = () => heldUpTo;
 
     function tell(frame: GatewayMessage, own = link): void {
       setTimeout(() => {
@@ -200,6 +204,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     }
 
     function catchUp(): Promise<boolean> {
+      heldUpTo = Math.max(0, ...sender.lines().map(({ id }) => id ?? 0));
       send({ type: "history", peer: PEER_ID, before_id: 0, limit: 200 });
       return new Promise((resolve) => {
         whenCaughtUp.push(resolve);
@@ -238,6 +243,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       tell,
       catchUp,
       isSending: (fileId: string) => !hasEnded && uploads.isUploadActive(fileId),
+      isConnected: () => link.isAlive,
       /** Waits for ever on a dead connection that nobody has noticed. */
       async reachServer(): Promise<void> {
         if (link.isAlive) return;
@@ -304,8 +310,9 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
     await file?.sender.reachServer();
     await sleep(method === "PATCH" ? habits.pieceMs : LATENCY_MS);
     if (!file || file.stage === "deleted") return emptyResponse(404);
-    if (body && Number(headers["Upload-Offset"]) === file.storedBytes) file.storedBytes += body.size;
-    // The bytes can arrive though the answer is lost.
+    // A refusal need not say where the upload stands.
+    if (body && Number(headers["Upload-Offset"]) !== file.storedBytes) return emptyResponse(409);
+    if (body) file.storedBytes += file.sender.isConnected() ? body.size : Math.floor(body.size * habits.keptShare);
     await file.sender.reachServer();
     return emptyResponse(204, { "Upload-Offset": String(file.storedBytes) });
   });

@@ -31,6 +31,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
   const socket = { bufferedAmount: 0 };
   const catchUp = vi.fn(async () => true);
   const disableFileHttp = vi.fn();
+  const keepWhileHidden = vi.fn();
   const reportIncident = vi.fn(() => true);
   let lastId = 0;
   /** How the server answers each question about an upload, and by default that it has the file. */
@@ -52,7 +53,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
     getBufferedAmount: () => socket.bufferedAmount,
     catchUp,
     fileUploadMaxConcurrency,
-    keepWhileHidden: () => {},
+    keepWhileHidden,
     isFileHttpDisabled: () => disableFileHttp.mock.calls.length > 0,
     disableFileHttp,
     reportIncident,
@@ -71,6 +72,7 @@ function setUp(state: Partial<AppState> = {}, fileUploadMaxConcurrency = 1) {
     unfinished,
     socket,
     catchUp,
+    keepWhileHidden,
     uploads,
     disableFileHttp,
     reportIncident,
@@ -90,7 +92,7 @@ const settle = () => vi.advanceTimersByTimeAsync(200_000);
 
 /**
  * A tus endpoint that holds `stored` bytes at first; `interfere` may answer a PATCH in its place. Like any tus server, it
- * refuses a request that does not name the protocol's version.
+ * refuses a request that does not name the protocol's version, and need not say with a conflict where it stands.
  */
 function tusServer(
   interfere: (request: SeenRequest, server: { stored: number }) => Response | undefined = () => undefined,
@@ -102,8 +104,9 @@ function tusServer(
     const forced = request.method === "PATCH" ? interfere(request, server) : undefined;
     if (forced) return forced;
     const conflict = request.body && Number(request.headers["Upload-Offset"]) !== server.stored;
-    if (!conflict) server.stored += request.body?.size ?? 0;
-    return emptyResponse(conflict ? 409 : 204, { "Upload-Offset": String(server.stored) });
+    if (conflict) return emptyResponse(409);
+    server.stored += request.body?.size ?? 0;
+    return emptyResponse(204, { "Upload-Offset": String(server.stored) });
   });
   const patches = () => requests.filter(({ method }) => method === "PATCH");
   return { patches, offsets: () => patches().map(({ headers }) => Number(headers["Upload-Offset"])) };
@@ -349,7 +352,7 @@ describe("over HTTP", () => {
   test.each([
     ["upload_http_405", 1, 405, {}],
     ["upload_http_500", 5, 500, {}],
-    ["upload_offset_conflict", 1, 409, {}],
+    ["upload_offset_conflict", 5, 409, {}],
     ["upload_offset_conflict", 5, 409, { "Upload-Offset": String(PIECE) }],
     ["upload_offset_conflict", 5, 204, { "Upload-Offset": "0" }],
   ])("after %s (%i tries answered %i) the socket carries the rest", async (reason, tries, status, headers) => {
@@ -358,6 +361,16 @@ describe("over HTTP", () => {
     await upload(PIECE + 10, OVER_HTTP);
     expect([patches().length, disableFileHttp.mock.calls, transfer()?.status]).toEqual([tries, [[reason]], "uploaded"]);
     expect(Buffer.concat(chunks()).equals(contentOf(PIECE + 10).subarray(PIECE))).toBe(true);
+  });
+
+  test("the socket does not go on from an offset that the server has not named since a piece was lost", async () => {
+    stubFetch(({ body }, index) => {
+      if (body && index === 1) throw new TypeError("Failed to fetch");
+      return emptyResponse(500);
+    });
+    const { upload, types, transfer } = setUp();
+    await upload(10, OVER_HTTP);
+    expect([types(), transfer()?.error]).toEqual([["offer"], "upload_http_500"]);
   });
 
   test.each([413, 429])("five answers of %i end in a reported error", async (status) => {
@@ -445,6 +458,26 @@ describe("over HTTP", () => {
     await upload(2 * PIECE, OVER_HTTP);
     expect([transfer()?.status, disableFileHttp.mock.calls]).toEqual(["uploaded", []]);
   });
+});
+
+test("a hidden page keeps the connection for its files until they have arrived, or the server stays out of reach", async () => {
+  const { store, uploads, answer, keepWhileHidden } = setUp();
+  const lookForServer = (times: number) => {
+    for (; times > 0; times--) for (const conn of ["connecting", "disconnected"] as const) store.set({ conn });
+  };
+  tusServer();
+  uploads.sendFile(fileOf(10), PEER);
+  answer(OVER_HTTP);
+  expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
+  store.set(OUTAGE);
+  lookForServer(9);
+  expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
+  lookForServer(1);
+  expect(keepWhileHidden).toHaveBeenLastCalledWith(false);
+  store.set(ONLINE);
+  expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
+  await settle();
+  expect(keepWhileHidden).toHaveBeenLastCalledWith(false);
 });
 
 describe("the completion", () => {

@@ -21,6 +21,8 @@ export interface HttpUploadFailure {
   reason: string;
   /** The status of the last answer of any kind. */
   httpStatus: number | null;
+  /** Whether HTTP itself seems broken, and the socket can go on from where the server is known to stand. */
+  canFallBack: boolean;
 }
 
 interface TusUploadOptions {
@@ -50,6 +52,8 @@ export async function sendTusPieces(
   const headers = { ...authorization, "Tus-Resumable": "1.0.0" };
   const policy = retryPolicyFor("file_upload_http");
   let httpStatus: number | null = null;
+  /** False while the server may have stored a part of a piece and has not said since where it stands. */
+  let isOffsetKnown = true;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -65,16 +69,19 @@ export async function sendTusPieces(
 
   function statedOffset(response: Response): number | null {
     const offset = asInteger(response.headers.get("Upload-Offset"));
-    return offset !== null && offset >= 0 ? Math.min(offset, file.size) : null;
+    if (offset === null || offset < 0) return null;
+    isOffsetKnown = true;
+    return Math.min(offset, file.size);
   }
 
-  async function queryOffset(): Promise<void> {
+  async function queryOffset(): Promise<number | null> {
     const answer = await request({ method: "HEAD", headers, cache: "no-store" });
-    if ("status" in answer) job.bytesSent = statedOffset(answer) ?? job.bytesSent;
+    return "status" in answer ? statedOffset(answer) : null;
   }
 
   /** An answer that leaves the offset where it was is a failure, or the same piece would be sent for ever. */
-  function moveTo(offset: number): Setback | null {
+  function moveTo(offset: number | null): Setback | null {
+    if (offset === null) return { reason: "upload_offset_conflict" };
     if (offset === job.bytesSent) return { reason: "upload_offset_conflict", resend: { retryAfterMs: 0 } };
     job.bytesSent = offset;
     return null;
@@ -93,19 +100,24 @@ export async function sendTusPieces(
       },
       body: piece,
     });
-    if ("reason" in answer) return answer;
+    if ("reason" in answer) {
+      isOffsetKnown = false;
+      return answer;
+    }
 
-    const { status } = answer;
+    const { ok, status } = answer;
+    // With a conflict, the server says that it stands elsewhere, but need not say where.
+    isOffsetKnown = ok || (isOffsetKnown && status !== 409);
     const stated = statedOffset(answer);
-    if (answer.ok) return moveTo(Math.max(offset, stated ?? offset + piece.size));
-    if (status === 409) return stated === null ? { reason: "upload_offset_conflict" } : moveTo(stated);
+    if (ok) return moveTo(Math.max(offset, stated ?? offset + piece.size));
+    if (status === 409) return moveTo(stated ?? (await queryOffset()));
     const reason = `upload_http_${status}`;
     if (isServerBusy(status))
       return { reason, resend: { retryAfterMs: parseRetryAfterMs(answer.headers.get("Retry-After")) } };
     return isServerError(status) ? { reason, resend: { retryAfterMs: 0 } } : { reason };
   }
 
-  await queryOffset();
+  moveTo(await queryOffset());
   let attempts = 0;
   while (!job.aborted && job.bytesSent < file.size) {
     const setback = await patchPiece();
@@ -116,16 +128,17 @@ export async function sendTusPieces(
       continue;
     }
     const { reason, resend } = setback;
-    if (attempts >= policy.maxRetries || (!resend && isRetryableUploadError(reason, httpStatus))) {
-      if (!(await waitForConnection())) return { reason, httpStatus };
+    const canFallBack = isOffsetKnown && isRetryableUploadError(reason, httpStatus);
+    if (attempts >= policy.maxRetries || (!resend && canFallBack)) {
+      if (!(await waitForConnection())) return { reason, httpStatus, canFallBack };
       attempts = 0;
-      await queryOffset();
+      moveTo(await queryOffset());
     } else if (resend) {
       await sleep(retryDelayMs(attempts++, policy, resend));
     } else {
-      // The server may have stored a part of the failed piece, so it is asked where to go on.
-      await queryOffset();
       await sleep(retryDelayMs(++attempts, policy));
+      // The server may have stored a part of the failed piece, so it is asked where to go on.
+      if (!moveTo(await queryOffset())) attempts = 0;
     }
   }
   return null;

@@ -5,6 +5,7 @@ import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import type { Store } from "../../../core/store";
 import { waitForConnection } from "../http/connection-wait";
 import { retryDelayMs, retryPolicyFor } from "../retry-policy";
+import type { FileTransferStateFeature } from "../transfer-state";
 import type { SocketLink } from "./socket-upload";
 import type { AcceptedUploadJob } from "./upload-job";
 
@@ -21,7 +22,7 @@ const MAX_LOOKS = 5;
  */
 type Answer = "stored" | "not_found" | "busy" | "lost" | "silence";
 
-export interface UploadCompletionOptions {
+export interface UploadCompletionOptions extends Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   store: Store;
   send: Send;
   deviceCaps: DeviceCaps;
@@ -85,9 +86,10 @@ export function createUploadCompletion(options: UploadCompletionOptions) {
 
   /** Answers whether the server has the whole file. `link` is given if the file went through the socket. */
   async function complete(job: AcceptedUploadJob, link?: SocketLink): Promise<boolean> {
-    const { fileId } = job;
+    const { fileId, localId } = job;
     function sayComplete(): boolean {
       // If the page dies now, the next one must know that the server may have the file.
+      options.updateTransferByLocalId(localId, (transfer) => ({ ...transfer, progress: 100 }));
       options.flushSaveFileTransfers();
       const hasLeft = send({ type: "file_upload_complete", file_id: fileId });
       if (hasLeft && !link) onHandedOver(job);

@@ -2,8 +2,6 @@ import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import { waitForConnection } from "../http/connection-wait";
 import { advanceProgress } from "../progress-meter";
-import { isRetryableUploadError } from "../retry-policy";
-import type { FileTransferStateFeature } from "../transfer-state";
 import { sendSocketChunks } from "./socket-upload";
 import { type HttpUploadFailure, sendTusPieces } from "./tus-upload";
 import { createUploadCompletion, type UploadCompletionOptions } from "./upload-completion";
@@ -11,9 +9,7 @@ import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 
 const INCIDENT_DEDUPE_MS = 60_000;
 
-export interface UploadTransportOptions
-  extends UploadCompletionOptions,
-    Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
+export interface UploadTransportOptions extends UploadCompletionOptions {
   /** Bytes that the socket has taken and not yet put on the network. */
   getBufferedAmount: () => number;
   disableFileHttp: (reason: string) => void;
@@ -37,7 +33,8 @@ export function createUploadTransports(options: UploadTransportOptions) {
 
   function reportProgress(job: FileUploadJob): void {
     if (!advanceProgress(job, job.bytesSent, job.file.size)) return;
-    report(job, { status: "uploading", progress: job.lastProgress });
+    // 100 is for a file of which the server has been told that it is complete.
+    report(job, { status: "uploading", progress: Math.min(99, job.lastProgress) });
   }
 
   function reportFailed(job: FileUploadJob): void {
@@ -89,8 +86,8 @@ export function createUploadTransports(options: UploadTransportOptions) {
       reportEnd(job, await completion.complete(job));
       return;
     }
-    const { reason, httpStatus } = failure;
-    if (!isRetryableUploadError(reason, httpStatus)) {
+    const { reason, canFallBack } = failure;
+    if (!canFallBack) {
       reportHttpFailure(job, failure);
       return;
     }

@@ -13,6 +13,7 @@ const anyServer = fc.record<FileServerHabits>({
   clockAheadSeconds: fc.constantFrom(0, -10_000, 10_000),
   workMs: fc.constantFrom(0, 3000, 90_000),
   pieceMs: fc.constantFrom(20, 1000, 30_000),
+  keptShare: fc.constantFrom(0, 0.5, 1),
   takesHttp: fc.constantFrom(true, true, true, false),
   namesOffers: fc.boolean(),
   namesMessages: fc.boolean(),
