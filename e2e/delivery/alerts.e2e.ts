@@ -1,5 +1,8 @@
 import { expect, type Page } from "@playwright/test";
-import { setTabFocused } from "../support/device/visibility";
+import { openChatToWrite } from "../support/chat";
+import { waitForWorker } from "../support/device/service-worker";
+import { setTabFocused, setTabHidden } from "../support/device/visibility";
+import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { openTab } from "../support/sign-in";
 
@@ -23,6 +26,15 @@ function recordAlerts(): void {
 
   document.hasFocus = () => false;
   Object.assign(window, { alerts, Notification: RecordedNotification });
+}
+
+/** On phones, only the service worker can show a notification. */
+function refuseNotifications(): void {
+  const refuse = () => {
+    throw new TypeError("Illegal constructor");
+  };
+  Object.assign(window, { Notification: Object.assign(refuse, { permission: "granted" }) });
+  ServiceWorkerRegistration.prototype.showNotification = async (title) => void Object(window).alerts.push(title);
 }
 
 const alertsOf = (tabs: Page[]) => Promise.all(tabs.map((tab) => tab.evaluate("alerts")));
@@ -54,4 +66,27 @@ test("of two tabs only one alerts: the focused one, or else the one that leads",
   // The server may repeat a request; the user has heard of it already.
   for (const from of ["111-111-111", "111-111-111", "222-222-222"]) gateway.push(anna, { type: "authz_request", from });
   await expectAlerts("Входящий запрос: 222-222-222", [unattended, ["880 Hz", "660 Hz", "660 Hz"]]);
+});
+
+test("on a phone, the worker shows what the hidden page hears while its files go out", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna, {
+    phone: true,
+    async prepare(page) {
+      for (const script of [recordAlerts, refuseNotifications]) await page.addInitScript(script);
+    },
+  });
+  await waitForWorker(page);
+  await openChatToWrite(page, boris);
+  gateway.holdReplies("file_offer_result");
+  await shareFile(page, "photo.bin", "application/octet-stream", Buffer.from("photo"));
+  await gateway.waitFor("file_offer");
+  await setTabHidden(page, true);
+  seed.message(boris, anna, "Красота!", { live: true });
+  await expect.poll(() => page.evaluate("alerts")).toContain("Сообщение от Борис");
 });

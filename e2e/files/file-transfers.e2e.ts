@@ -137,11 +137,10 @@ test("a phone put away right after sending leaves no empty card", async ({ anna,
   await gateway.waitFor("file_offer");
   await setTabHidden(page, true);
   answer();
-  await expect.poll(() => gateway.transfers.length).toBeGreaterThan(0);
+  await expect.poll(() => [...gateway.db.files.values()].map((file) => file.sha256)).toEqual([sha256(bytes)]);
 
   await setTabHidden(page, false);
   await expect(fileRow(page, NAME)).toContainText("Файл загружен");
-  expect([...gateway.db.files.values()].map((file) => file.sha256)).toEqual([sha256(bytes)]);
 });
 
 test("a lost offer leaves the same file alone that has arrived from another device", async ({

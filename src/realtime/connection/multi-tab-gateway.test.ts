@@ -185,20 +185,34 @@ test("a hidden tab with a call takes the lead and reconnects, until the call end
   expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
 });
 
-test("a hidden tab with an offered file keeps its connection, but returns to a new one if the answer is long due", async () => {
+test("a hidden tab that sends files keeps its connection, but returns to a new one after a silence", async () => {
   const { sockets, settle, leader } = await threeTabs();
-  leader.gateway.keepWhileHidden("offer", true);
-  for (const [absenceMs, count] of [
-    [3000, 1],
-    [6000, 2],
+  leader.gateway.keepWhileHidden("files", true);
+  for (const [absenceMs, isOverSocket, count] of [
+    [3000, false, 1],
+    [6000, true, 1],
+    [6000, false, 2],
   ] as const) {
     setPageHidden(true);
     await vi.advanceTimersByTimeAsync(absenceMs);
+    if (isOverSocket) leader.gateway.send({ type: "file_chunk", file_id: "f", seq: 0, data: "" });
     expect(sockets.all).toHaveLength(1);
     setPageHidden(false);
     await settle();
     expect(sockets.all).toHaveLength(count);
   }
+});
+
+test("a hidden tab that the browser freezes has given its connection up, and takes it again when it wakes", async () => {
+  const { sockets, settle, leader } = await threeTabs();
+  leader.gateway.keepWhileHidden("files", true);
+  setPageHidden(true);
+  document.dispatchEvent(new Event("freeze"));
+  await settle();
+  expect([leader.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
+  document.dispatchEvent(new Event("resume"));
+  await settle();
+  expect([leader.gateway.getRole(), sockets.all.length]).toEqual(["leader", 2]);
 });
 
 test("a frame that trips up the leader still reaches the followers", async () => {

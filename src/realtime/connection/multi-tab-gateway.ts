@@ -11,8 +11,8 @@ import { type SocketLeader, startSocketLeader } from "./socket-leader";
 
 const LOCK_NAME = "tolvira_gateway_leader_v1";
 const FOLLOWER_QUEUE_LIMIT = 64;
-/** An offered file that has had no answer for so long waits on a connection that is probably dead. */
-const MAX_OFFER_WAIT_MS = 5000;
+/** Without a sign of life from its files for so long, a hidden tab may have waited on a dead connection. */
+const MAX_SILENCE_MS = 5000;
 
 declare global {
   /** For diagnostics. */
@@ -22,7 +22,7 @@ declare global {
 /**
  * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
  * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
- * A tab may lead while hidden for as long as a call or an offered file needs it. See docs/tabs.md.
+ * A tab may lead while hidden for as long as a call or the files that it sends need it. See docs/tabs.md.
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;
@@ -36,6 +36,7 @@ export class MultiTabGateway implements Gateway {
   private line: AbortController | null = null;
   private hiddenNeeds: HiddenNeed[] = [];
   private neededAt = 0;
+  private isFrozen = false;
   private wantConnected = false;
   private disposed = false;
 
@@ -47,6 +48,7 @@ export class MultiTabGateway implements Gateway {
   ) {
     this.bus = openGatewayBus(pageId, (message, from) => this.handlePost(message, from));
     document.addEventListener("visibilitychange", this.followVisibility);
+    for (const name of ["freeze", "resume"]) document.addEventListener(name, this.followFreeze);
     window.addEventListener("pagehide", this.checkVisibility);
     this.reportRole();
     this.checkVisibility();
@@ -68,6 +70,7 @@ export class MultiTabGateway implements Gateway {
   }
 
   send(frame: OutgoingFrame, tag?: SendTag): boolean {
+    if (frame.type === "file_chunk") this.neededAt = Date.now();
     if (this.leader) return this.leader.write(frame, tag);
     if (frame.type === "file_chunk") this.backlog.add(frame.data.length);
     if (this.bus.post({ t: "send", payload: frame, tag })) return true;
@@ -98,13 +101,26 @@ export class MultiTabGateway implements Gateway {
     this.giveUpLead();
     this.bus.close();
     document.removeEventListener("visibilitychange", this.followVisibility);
+    for (const name of ["freeze", "resume"]) document.removeEventListener(name, this.followFreeze);
     window.removeEventListener("pagehide", this.checkVisibility);
   }
 
   private readonly followVisibility = (): void => {
-    const isTrusted = this.hiddenNeeds.includes("call") || Date.now() - this.neededAt < MAX_OFFER_WAIT_MS;
     // Who returns must not wait until a dead connection is noticed. Without a need, it has been given up already.
-    if (!isPageHidden() && !isTrusted) this.giveUpLead();
+    if (!isPageHidden() && !this.isTrusted()) this.giveUpLead();
+    this.checkVisibility();
+  };
+
+  private isTrusted(): boolean {
+    if (this.hiddenNeeds.includes("call")) return true;
+    // A file that is going through the socket would be lost with it.
+    const isInUse = this.getBufferedAmount() > 0 || Date.now() - this.neededAt < MAX_SILENCE_MS;
+    return isInUse && this.reported?.conn === "connected";
+  }
+
+  /** A frozen tab could neither use the connection nor pass it on, and the server would take its user for present. */
+  private readonly followFreeze = ({ type }: Event): void => {
+    this.isFrozen = type === "freeze";
     this.checkVisibility();
   };
 
@@ -119,7 +135,7 @@ export class MultiTabGateway implements Gateway {
   };
 
   private isResting(): boolean {
-    return isPageHidden() && this.hiddenNeeds.length === 0;
+    return isPageHidden() && (this.isFrozen || this.hiddenNeeds.length === 0);
   }
 
   private mayLead(): boolean {

@@ -3,6 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import { findRoom } from "../../core/model/state/account/rooms";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
+import { findRegistration } from "../../core/platform/service-worker/registration";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
 import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
@@ -23,10 +24,12 @@ export function raiseSystemNotification(
   { title, body, tag }: { title: string; body: string; tag: string },
 ): void {
   if (getPushPermission() !== "granted" || !notifier.shouldShowSystemNotification(key)) return;
+  const options = { body, tag, silent: true };
   try {
-    new Notification(title, { body, tag, silent: true });
+    new Notification(title, options);
   } catch {
-    // Mobile browsers let only a service worker show one.
+    // On phones only the service worker can show one. The server may send no push while a hidden page is connected.
+    void findRegistration().then((registration) => registration?.showNotification(title, options).catch(() => {}));
   }
 }
 

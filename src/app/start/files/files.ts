@@ -13,7 +13,7 @@ export function wireFiles(app: AppContext) {
     reportIncident,
     chatHost: layout.chatHost,
     getBufferedAmount: features.gateway.getBufferedAmount,
-    keepWhileHidden: (isNeeded) => features.gateway.keepWhileHidden("offer", isNeeded),
+    keepWhileHidden: (isNeeded) => features.gateway.keepWhileHidden("files", isNeeded),
     catchUp: features.historyFeature.catchUp,
     scheduleSaveFileTransfers: features.savers.scheduleSaveFileTransfers,
     flushSaveFileTransfers: features.savers.flushSaveFileTransfers,

@@ -20,6 +20,8 @@ import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
 const MAX_OFFERS = 5;
 /** How often the history is asked for after a missing answer. A dead connection is noticed before the last time. */
 const MAX_LOOKS = 5;
+/** After so many vain attempts to reach the server, which take minutes, the files of a hidden page wait for its user. */
+const MAX_HIDDEN_ATTEMPTS = 10;
 
 interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver">, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
@@ -41,6 +43,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** In the order in which the user chose the files. */
   const jobs = new Set<FileUploadJob>();
   const listJobs = (...stages: FileUploadJob["stage"][]) => [...jobs].filter((job) => stages.includes(job.stage));
+  let vainAttempts = 0;
   const countHandedOver = () => listJobs("uploading").filter(({ filesAhead }) => filesAhead !== undefined).length;
 
   function refuse(status: string): false {
@@ -95,8 +98,14 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
         transports.reportFailed(job);
       }
     }
-    // Who puts the phone away right after sending would lose the answer, and leave an empty card in the chat.
-    options.keepWhileHidden(listJobs("offered").length > 0);
+    keepConnection();
+  }
+
+  /** Who puts the phone away right after sending would leave an empty card in the chat until the next look at it. */
+  function keepConnection(): void {
+    const { selfId } = store.get();
+    const isSending = listJobs("queued", "offered", "uploading").some(({ userId }) => userId === selfId);
+    options.keepWhileHidden(isSending && vainAttempts < MAX_HIDDEN_ATTEMPTS);
   }
 
   /** The server may work on the file for a while. The next one need not wait for that. */
@@ -249,6 +258,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       if (job.stage !== "uploading") jobs.delete(job);
       job.aborted ||= userId !== null && userId !== job.userId;
     }
+    keepConnection();
   }
 
   /** The record of an unfinished upload goes only with its message, which the user has then deleted. */
@@ -267,6 +277,9 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
+    if (online) vainAttempts = 0;
+    else if (seen.conn === "disconnected" && before.conn === "connecting" && ++vainAttempts === MAX_HIDDEN_ATTEMPTS)
+      keepConnection();
     if (online === before.authed) return;
     if (!online) {
       for (const job of listJobs("failed")) jobs.delete(job);
