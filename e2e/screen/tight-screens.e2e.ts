@@ -286,7 +286,9 @@ test("on a low screen the field in use is covered neither by a warning nor by a 
   const page = await openAs(anna, { viewport: { width: 1366, height: 768 } });
   await openPage(page, "F5", "Создать чат");
   await page.locator("#group-members-entry").click();
-  await page.keyboard.press("Enter");
+  // Playwright's own click would first scroll the page to its end.
+  const { x = 0, y = 0 } = (await page.getByRole("button", { name: "Создать", exact: true }).boundingBox()) ?? {};
+  await page.mouse.click(x + 16, y + 16);
   await expect(page.locator(".page-warn")).toHaveText("Введите название чата");
   await expectFieldInSight(page, "group-members-entry");
 

@@ -68,6 +68,8 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   ]);
   const warning = buildElement("div", { class: "page-warn notice", role: "alert" });
   const createButton = buildButton("btn btn-primary", "Создать", submit);
+  // The field in use keeps the focus, or the warning could cover it.
+  createButton.addEventListener("mousedown", (event) => event.preventDefault());
   const root = buildPage({ classes: "page-create", title, hint: "Enter — создать | Esc — назад" }, [
     buildFormCard("Основное", buildControl("Название", name), handle && buildControl("Хэндл (опционально)", handle)),
     buildFormCard(
