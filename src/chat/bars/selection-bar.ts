@@ -1,12 +1,18 @@
 import { buildElement, presentIf } from "../../core/dom/build-element";
 import { captionFromText, formatMessageCount } from "../../core/format/message-preview";
-import { type ChatMessage, fileOf, messageSelectionKey, serverMessageId } from "../../core/model/message";
-import { isHeldBack, storedMessages } from "../selection/selectable";
+import {
+  type ChatMessage,
+  fileOf,
+  isChatMessageSelectable,
+  messageSelectionKey,
+  serverMessageId,
+} from "../../core/model/message";
+import { isHeldBack } from "../selection/selectable";
 
 /** What can be done with the selected messages. */
 export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySet<string>, pins: readonly number[]) {
   const selected = msgs.filter((message) => keys.has(messageSelectionKey(message) ?? ""));
-  const stored = storedMessages(selected);
+  const stored = selected.filter(isChatMessageSelectable);
   const files = stored.flatMap((message) => fileOf(message) ?? []);
   const ids = stored.map(serverMessageId);
   return {

@@ -34,11 +34,6 @@ export function getSelectedLines(state: AppState): { key: string; lines: ChatMes
   return { key, lines: (state.conversations[key] ?? []).filter((line) => keys.has(messageSelectionKey(line))) };
 }
 
-/** Every action but sending now needs a message that the server has. */
-export function storedMessages(lines: readonly ChatMessage[]): ChatMessage[] {
-  return lines.filter((line) => isChatMessageSelectable(line) && serverMessageId(line) !== null);
-}
-
 /** An own message that waits for its time, or for its contact to come online. */
 export function isHeldBack({ id, localId, status, whenOnline, scheduleAt = 0 }: ChatMessage): boolean {
   const isWaiting = Boolean(localId) && !id && status === "queued";
@@ -47,12 +42,12 @@ export function isHeldBack({ id, localId, status, whenOnline, scheduleAt = 0 }: 
 
 /** Whether the selection bar can do anything with the message. It can't with one that has failed, or is on its way. */
 export function isWorthSelecting(message: ChatMessage): boolean {
-  return isHeldBack(message) || storedMessages([message]).length > 0;
+  return isHeldBack(message) || isChatMessageSelectable(message);
 }
 
 export function resolveChatSelection(state: AppState): ResolvedChatSelection | null {
   const { key, lines } = getSelectedLines(state);
-  const messages = storedMessages(lines);
+  const messages = lines.filter(isChatMessageSelectable);
   return messages.length > 0 ? { key, messages, ids: messages.flatMap((line) => serverMessageId(line) ?? []) } : null;
 }
 

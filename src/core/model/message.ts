@@ -127,9 +127,8 @@ export function findSameMessage(lines: readonly ChatMessage[], message: ChatMess
   return lines.findIndex((line) => (localId ? localIdOf(line) === localId : line === message));
 }
 
-/** A "queued" line with a server id is one that the server holds for an offline contact. */
+/** Whether the message can be forwarded, copied, deleted and pinned with others. For that, the server must have it. */
 export function isChatMessageSelectable(message: ChatMessage | undefined): boolean {
   if (!message || message.kind === "sys" || message.attachment?.kind === "action") return false;
-  if (message.status === "queued") return serverMessageId(message) !== null;
-  return message.status !== "sending" && message.status !== "error";
+  return serverMessageId(message) !== null && message.status !== "sending" && message.status !== "error";
 }

@@ -1,4 +1,5 @@
 import { describe, expect, type Mock, test, vi } from "vitest";
+import { createChatSelectionFeature } from "../../../chat/selection/chat-selection";
 import type { AppState } from "../../../core/model/app-state";
 import type { ContextMenuTarget } from "../../../core/model/dialogs/context-menu";
 import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
@@ -36,7 +37,8 @@ const SPIED = [
 function menus(state: Partial<AppState> = {}) {
   const store = signedInStore(state);
   const spies = Object.fromEntries(SPIED.map((name) => [name, vi.fn()])) as Record<keyof MenuServices, Mock>;
-  const services = { ...spies, store, closeModal: () => store.set({ modal: null }) };
+  const { toggleChatSelection } = createChatSelectionFeature({ store });
+  const services = { ...spies, store, toggleChatSelection, closeModal: () => store.set({ modal: null }) };
   spies.send.mockReturnValue(true);
   const { openContextMenu, setMsgContextSelection } = createContextMenuFeature({ store, markUserActivity() {} });
   const { handleContextMenuAction: choose } = createContextMenuActionsFeature(services);
@@ -222,6 +224,17 @@ describe("a chat's menu", () => {
     await pick(TOOLS, `folder_delete:${id}`);
     expect(sent()).toHaveLength(4);
     expect(sent().at(-1).values.chat_folders).toEqual({ v: 1, active: "all", folders: [] });
+  });
+
+  test("selecting begins with the newest message that the server has, not with a file that still waits", async () => {
+    const waitingFile = unsent("", { localId: undefined, status: undefined, attachment: FILE });
+    const { store, pick, lastToast } = menus(chatOf(incoming(1), incoming(2), waitingFile));
+    await pick(CONTACT, "chat_select_messages");
+    expect(store.get().chatSelection?.ids).toEqual(["id:2"]);
+
+    store.set({ ...chatOf(waitingFile), chatSelection: null });
+    await pick(CONTACT, "chat_select_messages");
+    expect(lastToast()).toBe("Нет сообщений для выбора");
   });
 
   test("muting can be undone from its toast", async () => {
