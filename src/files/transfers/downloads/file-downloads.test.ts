@@ -51,10 +51,13 @@ test.each([
   expect(requested()).toEqual(expected);
 });
 
-test("an offer that another tab has accepted leaves the list with the file's address", () => {
+test.each([
+  ["the file's address", "file_url", { url: "/files/1" }],
+  ["the file itself, through the socket", "file_download_begin", {}],
+])("an offer that another tab has accepted leaves the list with %s", (_, type, answer) => {
   const offer = { id: "f1", from: "7", room: null, name: "a.zip", size: 900 * MIB };
   const { store, receive } = fileRuntime({ fileOffersIn: [offer] });
-  receive("file_url", { ...offer, url: "/files/1" });
+  receive(type, { ...offer, ...answer });
   expect(store.get()).toMatchObject({ fileOffersIn: [], fileTransfers: [] });
 });
 

@@ -7,6 +7,7 @@ import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, toFileMeta } from "../known-file";
 import type { FileGetQueue } from "../requests/file-get-queue";
+import { withoutFileOffer } from "../transfer-state";
 import type { RunningDownloads } from "./running-downloads";
 
 interface SocketDownloadsOptions {
@@ -44,6 +45,8 @@ export function createSocketDownloads(options: SocketDownloadsOptions) {
     if (!asked && !wish?.accepted && !options.allowFullAutoDownload(file)) {
       // The request is over, so that a click on the file makes a new one.
       if (wish) downloads.giveUp(fileId, "preview_only");
+      // The file has been accepted in another tab.
+      else store.set((state) => withoutFileOffer(state, fileId));
       return;
     }
     if (wish?.httpFailure) options.disableFileHttp(wish.httpFailure);
