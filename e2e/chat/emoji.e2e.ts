@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../dev/gateway/data/records";
-import { composer, openChat } from "../support/chat";
+import { composer, openChat, openChatToWrite } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 
@@ -28,6 +28,31 @@ test("an emoji found by search replaces the selection", async ({ anna, boris, se
   await expect(picker(page).getByTitle("Флаги")).toHaveAttribute("aria-selected", "true");
   await page.keyboard.press("Escape");
   await expect(picker(page)).toBeHidden();
+});
+
+test("whoever closes the picker with a button writes on where they were, and Enter sends", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const closeButton = picker(page).getByRole("button", { name: "Закрыть эмодзи" });
+  await page.keyboard.type("Буду в  у входа");
+  for (let letter = 0; letter < " у входа".length; letter++) await page.keyboard.press("ArrowLeft");
+  for (const [button, text] of [
+    // Playwright has no keys for Russian letters, and would put them into the field that had the focus last.
+    [emojiButton(page), "17"],
+    [closeButton, ":30"],
+  ] as const) {
+    await emojiButton(page).click();
+    await expect(picker(page)).toBeVisible();
+    await button.click();
+    await expect(picker(page)).toBeHidden();
+    await page.keyboard.type(text);
+  }
+  await page.keyboard.press("Enter");
+  expect(await gateway.waitFor("send")).toMatchObject({ text: "Буду в 17:30 у входа" });
 });
 
 test("repeated taps write one emoji, which leads the recents from the next opening on", async ({

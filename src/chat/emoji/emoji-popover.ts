@@ -49,7 +49,9 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     if (!openedFor) return;
     openedFor = null;
     emojiButton.classList.remove("btn-active");
-    if (picker.element.contains(document.activeElement)) focusComposer();
+    // Not taken from another field or a dialog. In Safari a pressed button leaves the focus with the page.
+    const { activeElement, body } = document;
+    if (activeElement === body || inputWrap.contains(activeElement)) focusComposer();
     picker.hide();
   }
 
