@@ -193,11 +193,13 @@ test("who submits too early is asked to wait only until the members are checked"
   await openPage(page, "F5", "Создать чат");
   await page.keyboard.type("Поход");
   await page.locator("#group-members-entry").fill(boris.id);
-  await button(page, "Создать").click();
+  // The button stays under the pointer.
+  const { x = 0, y = 0 } = (await button(page, "Создать").boundingBox()) ?? {};
+  await page.mouse.click(x + 16, y + 16);
   await expect(request).toBeVisible();
   answerLookups();
   await expect(request).toBeHidden();
-  await button(page, "Создать").click();
+  await page.mouse.click(x + 16, y + 16);
   await expect(page.locator(".page-create")).toBeHidden();
 
   gateway.holdReplies("search_result");

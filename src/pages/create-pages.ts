@@ -12,6 +12,7 @@ import type { AppState } from "../core/model/app-state";
 import type { RoomKind } from "../core/model/chat-target";
 import { canAskServer } from "../core/model/state/account/online";
 import { roomInfoMax } from "../core/model/state/account/rooms";
+import { CHECKING_MEMBERS } from "../features/member-chips/member-tokens";
 import { buildControl, buildTextInput } from "./cards";
 
 interface CreatePageOptions {
@@ -100,9 +101,11 @@ function createRoomForm(kind: RoomKind, { onCancel, ...options }: CreatePageOpti
   });
 
   function update(state: AppState): void {
-    if (warning.textContent !== state[warningKey]) {
-      setText(warning, state[warningKey]);
-      revealFocusedField();
+    const message = state[warningKey];
+    if (warning.textContent !== message) {
+      setText(warning, message);
+      // The request to wait soon goes by itself, and the button must then still lie under the pointer.
+      if (message !== CHECKING_MEMBERS) revealFocusedField();
     }
     setDisabled(createButton, !canAskServer(state));
   }
