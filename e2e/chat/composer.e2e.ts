@@ -277,6 +277,46 @@ test("Ctrl+Z takes back an emoji, a quote and the markup of a post, one by one",
   await expect(composer(page)).toHaveValue("🇺🇸🇺🇦 в пять ");
 });
 
+test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is being written", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Команда", [anna, boris]);
+  seed.message(anna, group, "Жду");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  const hold = async (key: string) => {
+    for (let times = 0; times < 12; times++) await page.keyboard.press(key);
+  };
+  const expectOwnSteps = async (before: string, typed: string) => {
+    await expect(composer(page)).toHaveValue(before);
+    await page.keyboard.type(typed);
+    await hold("Control+z");
+    await expect(composer(page)).toHaveValue(before);
+    await hold("Control+Shift+z");
+    await expect(composer(page)).toHaveValue(before + typed);
+    await expect(composer(page)).toBeFocused();
+  };
+
+  await page.keyboard.type("sent");
+  await page.keyboard.press("Enter");
+  await expectOwnSteps("", "for Boris");
+  await hold("Control+z");
+
+  await openChatToWrite(page, group);
+  await hold("Control+Shift+z");
+  await expectOwnSteps("", "for all");
+  await openChatToWrite(page, boris);
+  await openChatToWrite(page, group);
+  await expectOwnSteps("for all", "!");
+
+  await chooseFromMenu(line(page, "Жду"), "msg_edit");
+  await expectOwnSteps("Жду", "...");
+  await page.keyboard.press("Escape");
+  await expectOwnSteps("for all!", "!");
+});
+
 test("the board editor writes markup, previews it and publishes on Ctrl+Enter", async ({
   anna,
   seed,

@@ -1,6 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
 import { autosizeInput } from "../../core/dom/fields/autosize-input";
+import { replaceText } from "../../core/dom/fields/replace-text";
 import type { AppState } from "../../core/model/app-state";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
 import type { Store } from "../../core/store";
@@ -52,9 +53,7 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     scheduleAutosize();
   }
 
-  function showText(text: string): void {
-    // Assigning even the same text would move the caret.
-    if (input.value !== text) input.value = text;
+  function followText(): void {
     updateComposerTypingUi();
     effects.scheduleBoardEditorPreview();
   }
@@ -66,18 +65,20 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
   function setComposerText(text: string): void {
     typingCommit.cancel();
     committedText = text;
-    showText(text);
+    replaceText(input, text);
+    followText();
   }
 
   /** Replaces the text as if the user had typed it. */
   function applyComposerInput(text: string): void {
-    showText(text);
+    if (input.value !== text) replaceText(input, text);
+    followText();
     commitInputUpdate();
   }
 
   function handleInputEvent(): void {
     effects.markUserActivity();
-    showText(input.value);
+    followText();
     const waitMs = lastCommitAt + COMMIT_INTERVAL_MS - performance.now();
     if (waitMs <= 0) typingCommit.runNow();
     else typingCommit.scheduleOnce(Math.max(MIN_COMMIT_DELAY_MS, waitMs));

@@ -1,5 +1,6 @@
 import { characterStart } from "../../bounded-text";
 import { isCoarsePointerUi } from "../../platform/device/device-traits";
+import { replaceText } from "./replace-text";
 
 /** Chromium types line by line, ever more slowly: a thousand lines freeze the page for seconds. */
 const MAX_TYPED_LINES = 100;
@@ -36,6 +37,5 @@ function typeDifference(input: HTMLTextAreaElement, text: string): void {
  */
 export function writeText(input: HTMLTextAreaElement, text: string): void {
   if (document.activeElement === input && !isCoarsePointerUi()) typeDifference(input, text);
-  // Assigning even the same text would move the caret.
-  if (input.value !== text) input.value = text;
+  if (input.value !== text) replaceText(input, text);
 }
