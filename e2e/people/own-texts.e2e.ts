@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { openChat, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
 import { statusLine } from "../support/locators";
 import { openPage } from "../support/pages";
@@ -41,6 +41,27 @@ test("a saved profile takes nothing from what is typed since, here or in another
   await expect.poll(() => gateway.received("profile_get", anna).length).toBeGreaterThan(asked);
   await openPage(page, "F2", "Профиль");
   await expect(page.getByLabel("О себе")).toHaveValue("Рисую карты");
+});
+
+test("what was written about one group can't be called back into the description of the next", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const [first, second] = [seed.group("Дача", [anna, boris]), seed.group("Школа", [anna, boris])];
+  const page = await openChatToWrite(await openAs(anna), first);
+  await page.locator(".chat-info-btn").click();
+  const description = page.getByLabel("Описание");
+  await description.click();
+  await page.keyboard.type("key 17");
+  await openChatToWrite(page, second);
+  await description.click();
+  await page.keyboard.type("5B");
+  for (const key of ["Control+z", "Control+Shift+z"]) {
+    for (let times = 0; times < 12; times++) await page.keyboard.press(key);
+  }
+  await expect(description).toHaveValue("5B");
 });
 
 test("a saved description takes nothing from what is typed since, and no rules are saved before it is known", async ({

@@ -1,4 +1,5 @@
 import { buildBlock, buildElement } from "../../core/dom/build-element";
+import { replaceText } from "../../core/dom/fields/replace-text";
 import { markUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import { setDisabled, setHidden, setText } from "../../core/dom/reconcile";
 import { normalizeLineBreaks } from "../../core/format/input/form-text";
@@ -36,7 +37,7 @@ function createRoomText(kind: RoomKind, name: keyof typeof FIELDS) {
   function update({ id, room, isOwner }: RoomView): void {
     const saved = room?.[name] ?? "";
     // The focus alone protects no field: it may have come before the text that the field is to show.
-    if (roomChanged(id) || (saved !== baseline && !isEdited())) field.value = saved;
+    if (roomChanged(id) || (saved !== baseline && !isEdited())) replaceText(field, saved);
     baseline = saved;
     // Both texts are saved together, and would replace what has not come yet.
     field.readOnly = room?.description === undefined || room.rules === undefined;
