@@ -297,6 +297,7 @@ test("on a low screen the field in use is covered neither by a warning nor by a 
   await expectFieldInSight(page, "profile-bio");
   await page.keyboard.press("Escape");
   await page.setViewportSize({ width: 1024, height: 576 });
+  await afterPaint(page);
   await openPage(page, "F2", "Профиль");
   await expectFieldInSight(page, "profile-display-name");
 });
