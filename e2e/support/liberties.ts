@@ -62,7 +62,11 @@ export const LIBERTIES: Record<string, Liberty> = {
   "a fast clock": fastClock,
   "a slow clock": slowClock,
 
-  "answers without ids": without({ message_delivered: ["id"], message_queued: ["id"], file_offer_result: ["msg_id"] }),
+  "answers without ids": without({
+    message_delivered: ["id"],
+    message_queued: ["id"],
+    file_offer_result: ["local_id", "msg_id"],
+  }),
 
   "messages without ids": without({ message: ["id"], file_offer: ["msg_id"] }),
 
@@ -87,6 +91,12 @@ export const LIBERTIES: Record<string, Liberty> = {
   "uploads through the socket": { hears: forTypes(["file_offer"], () => ({ transport: undefined })) },
 
   "downloads through the socket": { hears: forTypes(["file_get", "file_accept"], () => ({ transport: undefined })) },
+
+  "bare files": without({
+    file_offer: ["mime"],
+    file_download_begin: ["mime"],
+    file_url: ["name", "size", "mime", "sha256", "media_w", "media_h", "thumb_url"],
+  }),
 
   "bare contacts": {
     says: forTypes(["roster_full"], ({ friends }) => ({
@@ -127,4 +137,5 @@ export const LIBERTIES: Record<string, Liberty> = {
   "late pages": { late: ["history_result"] },
   "a late welcome": { late: ["auth_ok"] },
   "late answers to calls": { late: ["call_create_result"] },
+  "late answers about files": { late: ["file_offer_result", "file_url", "file_error"] },
 };
