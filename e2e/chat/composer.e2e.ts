@@ -285,7 +285,11 @@ test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is bein
 }) => {
   const group = seed.group("Команда", [anna, boris]);
   seed.message(anna, group, "Жду");
-  const page = await openChatToWrite(await openAs(anna), boris);
+  const page = await openAs(anna);
+  await page.locator(".sidebar-search-input").click();
+  await page.keyboard.type("@boris");
+  await page.keyboard.press("Escape");
+  await openChatToWrite(page, boris);
   const hold = async (key: string) => {
     for (let times = 0; times < 12; times++) await page.keyboard.press(key);
   };
@@ -293,6 +297,7 @@ test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is bein
     await expect(composer(page)).toHaveValue(before);
     await page.keyboard.type(typed);
     await hold("Control+z");
+    await expect(composer(page)).toBeFocused();
     await expect(composer(page)).toHaveValue(before);
     await hold("Control+Shift+z");
     await expect(composer(page)).toHaveValue(before + typed);

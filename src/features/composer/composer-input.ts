@@ -1,5 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
+import { isTextField } from "../../core/dom/build-element";
 import { autosizeInput } from "../../core/dom/fields/autosize-input";
 import { replaceText } from "../../core/dom/fields/replace-text";
 import type { AppState } from "../../core/model/app-state";
@@ -93,10 +94,18 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     commitInputUpdate();
   }
 
+  /** When nothing is left to undo in the composer, Chromium goes on in a search field, and takes the focus there. */
+  function forgetSearch({ target }: Event): void {
+    // A field whose window has lost the focus stays the active one, and keeps what can be undone.
+    const isLeft = target !== document.activeElement;
+    if (isLeft && isTextField(target) && target.type === "search") replaceText(target, target.value);
+  }
+
   function bind(): void {
     input.addEventListener("input", handleInputEvent);
     input.addEventListener("focus", handleFocus);
     input.addEventListener("blur", handleBlur);
+    document.addEventListener("focusout", forgetSearch);
   }
 
   return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };
