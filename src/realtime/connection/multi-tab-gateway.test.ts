@@ -185,21 +185,22 @@ test("a hidden tab with a call takes the lead and reconnects, until the call end
   expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);
 });
 
-test("a hidden tab that sends files keeps its connection, but returns to a new one after a silence", async () => {
+test("a hidden tab that sends files keeps its connection, and returns to a new one after 5 s if the files don't need the old", async () => {
   const { sockets, settle, leader } = await threeTabs();
-  leader.gateway.keepWhileHidden("files", true);
   for (const [absenceMs, isOverSocket, count] of [
     [3000, false, 1],
-    [6000, true, 1],
+    [20_000, true, 1],
     [6000, false, 2],
   ] as const) {
+    leader.gateway.keepWhileHidden("files", true);
+    if (isOverSocket) leader.gateway.send({ type: "file_chunk", file_id: "f", seq: 0, data: "" });
     setPageHidden(true);
     await vi.advanceTimersByTimeAsync(absenceMs);
-    if (isOverSocket) leader.gateway.send({ type: "file_chunk", file_id: "f", seq: 0, data: "" });
     expect(sockets.all).toHaveLength(1);
     setPageHidden(false);
     await settle();
     expect(sockets.all).toHaveLength(count);
+    leader.gateway.keepWhileHidden("files", false);
   }
 });
 

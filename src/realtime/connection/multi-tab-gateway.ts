@@ -11,7 +11,7 @@ import { type SocketLeader, startSocketLeader } from "./socket-leader";
 
 const LOCK_NAME = "tolvira_gateway_leader_v1";
 const FOLLOWER_QUEUE_LIMIT = 64;
-/** Without a sign of life from its files for so long, a hidden tab may have waited on a dead connection. */
+/** Without a step of its files for so long, a hidden tab may have waited on a dead connection. */
 const MAX_SILENCE_MS = 5000;
 
 declare global {
@@ -36,6 +36,8 @@ export class MultiTabGateway implements Gateway {
   private line: AbortController | null = null;
   private hiddenNeeds: HiddenNeed[] = [];
   private neededAt = 0;
+  /** Whether any of the files that this tab sends has gone through the socket, which may take long to deliver it. */
+  private carriesFile = false;
   private isFrozen = false;
   private wantConnected = false;
   private disposed = false;
@@ -70,7 +72,7 @@ export class MultiTabGateway implements Gateway {
   }
 
   send(frame: OutgoingFrame, tag?: SendTag): boolean {
-    if (frame.type === "file_chunk") this.neededAt = Date.now();
+    this.carriesFile ||= frame.type === "file_chunk";
     if (this.leader) return this.leader.write(frame, tag);
     if (frame.type === "file_chunk") this.backlog.add(frame.data.length);
     if (this.bus.post({ t: "send", payload: frame, tag })) return true;
@@ -86,6 +88,7 @@ export class MultiTabGateway implements Gateway {
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
     this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
     this.neededAt = Date.now();
+    this.carriesFile &&= this.hiddenNeeds.includes("files");
     this.leader?.keepWhileHidden(need, isNeeded);
     this.checkVisibility();
   }
@@ -113,8 +116,8 @@ export class MultiTabGateway implements Gateway {
 
   private isTrusted(): boolean {
     if (this.hiddenNeeds.includes("call")) return true;
-    // A file that is going through the socket would be lost with it.
-    const isInUse = this.getBufferedAmount() > 0 || Date.now() - this.neededAt < MAX_SILENCE_MS;
+    // What the socket has not delivered yet would be lost with it. The bytes can wait where the browser doesn't see them.
+    const isInUse = this.carriesFile || Date.now() - this.neededAt < MAX_SILENCE_MS;
     return isInUse && this.reported?.conn === "connected";
   }
 
