@@ -34,7 +34,8 @@ function refuseNotifications(): void {
     throw new TypeError("Illegal constructor");
   };
   Object.assign(window, { Notification: Object.assign(refuse, { permission: "granted" }) });
-  ServiceWorkerRegistration.prototype.showNotification = async (title) => void Object(window).alerts.push(title);
+  ServiceWorkerRegistration.prototype.showNotification = async (title, options) =>
+    void Object(window).alerts.push(title, options?.data);
 }
 
 const alertsOf = (tabs: Page[]) => Promise.all(tabs.map((tab) => tab.evaluate("alerts")));
@@ -88,5 +89,5 @@ test("on a phone, the worker shows what the hidden page hears while its files go
   await gateway.waitFor("file_offer");
   await setTabHidden(page, true);
   seed.message(boris, anna, "Красота!", { live: true });
-  await expect.poll(() => page.evaluate("alerts")).toContain("Сообщение от Борис");
+  await expect.poll(() => page.evaluate("alerts")).toContainEqual({ from: boris.id });
 });

@@ -1,5 +1,6 @@
 import { formatDisplayLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
+import { chatAddressForKey } from "../../core/model/chat-target";
 import { findRoom } from "../../core/model/state/account/rooms";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
@@ -29,7 +30,10 @@ export function raiseSystemNotification(
     new Notification(title, options);
   } catch {
     // On phones only the service worker can show one. The server may send no push while a hidden page is connected.
-    void findRegistration().then((registration) => registration?.showNotification(title, options).catch(() => {}));
+    // Like a push, it leads to its chat: who taps it and answers must not write to whoever was open.
+    const chat = chatAddressForKey(tag.replace("tolvira:", ""));
+    const linked = { ...options, data: { from: chat?.peer, room: chat?.room } };
+    void findRegistration().then((registration) => registration?.showNotification(title, linked).catch(() => {}));
   }
 }
 
