@@ -460,7 +460,7 @@ describe("over HTTP", () => {
   });
 });
 
-test("a hidden page keeps the connection for its files until they have arrived, or the server stays out of reach", async () => {
+test("a hidden page keeps the connection for its files until they have arrived, or can't for now", async () => {
   const { store, uploads, answer, keepWhileHidden } = setUp();
   const lookForServer = (times: number) => {
     for (; times > 0; times--) for (const conn of ["connecting", "disconnected"] as const) store.set({ conn });
@@ -476,6 +476,10 @@ test("a hidden page keeps the connection for its files until they have arrived, 
   expect(keepWhileHidden).toHaveBeenLastCalledWith(false);
   store.set(ONLINE);
   expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
+  store.set(OUTAGE);
+  store.set({ conn: "connected", authMode: "login" });
+  expect(keepWhileHidden, "the session has ended").toHaveBeenLastCalledWith(false);
+  store.set(ONLINE);
   await settle();
   expect(keepWhileHidden).toHaveBeenLastCalledWith(false);
 });

@@ -4,6 +4,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { isSessionOver } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
@@ -103,9 +104,9 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** Who puts the phone away right after sending would leave an empty card in the chat until the next look at it. */
   function keepConnection(): void {
-    const { selfId } = store.get();
-    const isSending = listJobs("queued", "offered", "uploading").some(({ userId }) => userId === selfId);
-    options.keepWhileHidden(isSending && vainAttempts < MAX_HIDDEN_ATTEMPTS);
+    const state = store.get();
+    const isSending = listJobs("queued", "offered", "uploading").some(({ userId }) => userId === state.selfId);
+    options.keepWhileHidden(isSending && !isSessionOver(state) && vainAttempts < MAX_HIDDEN_ATTEMPTS);
   }
 
   /** The server may work on the file for a while. The next one need not wait for that. */
@@ -277,6 +278,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
+    // The server may have ended the session.
+    if (seen.authMode !== before.authMode) keepConnection();
     if (online) vainAttempts = 0;
     else if (seen.conn === "disconnected" && before.conn === "connecting" && ++vainAttempts === MAX_HIDDEN_ATTEMPTS)
       keepConnection();
