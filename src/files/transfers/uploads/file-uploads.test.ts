@@ -363,6 +363,17 @@ describe("over HTTP", () => {
     expect(Buffer.concat(chunks()).equals(contentOf(PIECE + 10).subarray(PIECE))).toBe(true);
   });
 
+  test("a piece that gets through bit by bit is not given up", async () => {
+    const { patches } = tusServer((_, server) => {
+      if (patches().length > 9) return undefined;
+      server.stored += 100;
+      throw new TypeError("Failed to fetch");
+    });
+    const { upload, transfer } = setUp();
+    await upload(PIECE, OVER_HTTP);
+    expect(transfer()?.status).toBe("uploaded");
+  });
+
   test("the socket does not go on from an offset that the server has not named since a piece was lost", async () => {
     stubFetch(({ body }, index) => {
       if (body && index === 1) throw new TypeError("Failed to fetch");

@@ -137,7 +137,8 @@ export async function sendTusPieces(
       await sleep(retryDelayMs(attempts++, policy, resend));
     } else {
       await sleep(retryDelayMs(++attempts, policy));
-      // The server may have stored a part of the failed piece, so it is asked where to go on.
+      // The server may have stored a part of the piece. It is asked after the pause, since the network would mostly still
+      // be away before it. Any progress counts: a link can break off within every piece.
       if (!moveTo(await queryOffset())) attempts = 0;
     }
   }
