@@ -11,6 +11,7 @@ import { withHiddenMessages, withoutLines } from "../../../persistence/messages/
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { ONLINE, OUTAGE, signedInStore } from "../../../testing/app-store";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
+import { setPageHidden } from "../../../testing/fakes/fake-tabs";
 import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
 import { createFileTransferStateFeature } from "../transfer-state";
 import { createFileUploadsFeature } from "./file-uploads";
@@ -481,6 +482,8 @@ test("a hidden page keeps the connection for its files until they have arrived, 
   answer(OVER_HTTP);
   expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
   store.set(OUTAGE);
+  lookForServer(10);
+  setPageHidden(true);
   lookForServer(9);
   expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
   lookForServer(1);

@@ -6,6 +6,7 @@ import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { isSessionOver } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
+import { isPageHidden } from "../../../core/platform/tab-probes";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
@@ -280,7 +281,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const online = seen.authed;
     // The server may have ended the session.
     if (seen.authMode !== before.authMode) keepConnection();
-    if (online) vainAttempts = 0;
+    if (online || !isPageHidden()) vainAttempts = 0;
     else if (seen.conn === "disconnected" && before.conn === "connecting" && ++vainAttempts === MAX_HIDDEN_ATTEMPTS)
       keepConnection();
     if (online === before.authed) return;
