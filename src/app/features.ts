@@ -1,6 +1,5 @@
 import type { ChatSurfaceDeferredActions } from "../chat/actions/deferred-actions";
 import type { ChatClickGuard } from "../chat/gestures/click-guard";
-import type { PinnedMessagesUiActions } from "../chat/pins/pinned-actions";
 import type { ChatRenderer } from "../chat/render-chat";
 import type { ChatBottom } from "../chat/scroll/chat-bottom";
 import type { ChatJumpFeature } from "../chat/scroll/chat-jump";
@@ -109,7 +108,6 @@ export interface Features extends FileFeatures {
   chatBottom: ChatBottom;
   chatJumpFeature: ChatJumpFeature;
   virtualHistoryFeature: VirtualHistoryFeature;
-  pinnedMessagesUiActions: PinnedMessagesUiActions;
   chatSearchUiFeature: ChatSearchUiFeature;
   chatSearchSyncFeature: ChatSearchSyncFeature;
   emojiPopoverFeature: EmojiPopoverLoader;

@@ -1,3 +1,4 @@
+import { createPinnedMessagesUiActions } from "../../chat/pins/pinned-actions";
 import { deferredCommands } from "../../core/async/lazy-module";
 import { placeOnShow } from "../../core/model/state/dialogs";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
@@ -7,6 +8,7 @@ import { openChatCommands } from "../open-chat-commands";
 /** Reactions, pins, the search's buttons, answers to requests and the selection bar. */
 export function createChatSurfaceDeferredLoader(app: AppContext) {
   const { store, send, showToast, features } = app;
+  const { jumpToDrawnMessage } = features.chatJumpFeature;
   const actions = recoverableModule("chat_surface_deferred", async () =>
     (await import("../../chat/actions/deferred-actions")).createChatSurfaceDeferredActions({
       store,
@@ -14,7 +16,7 @@ export function createChatSurfaceDeferredLoader(app: AppContext) {
       showToast,
       closeModal: features.closeModalFeature.closeModal,
       closeMobileSidebar: features.sidebarOverlayFeature.closeMobileSidebar,
-      pinnedMessagesUiActions: features.pinnedMessagesUiActions,
+      pinnedMessagesUiActions: createPinnedMessagesUiActions({ store, jumpToDrawnMessage }),
       ensureIndexVisible: features.virtualHistoryFeature.ensureIndexVisible,
       jumpToChatMsgIdx: features.chatJumpFeature.jumpToChatMsgIdx,
       authRequestsActions: features.authRequestsFeature,

@@ -1,4 +1,3 @@
-import { createPinnedMessagesUiActions } from "../../../chat/pins/pinned-actions";
 import { createChatBottom } from "../../../chat/scroll/chat-bottom";
 import { createChatJumpFeature } from "../../../chat/scroll/chat-jump";
 import { createVirtualHistoryFeature } from "../../../chat/scroll/virtual-history";
@@ -19,14 +18,12 @@ export function wireChat(app: AppContext) {
   const chatRenderer = createChatRendererLoader({ store, chatHost, openChat });
   const chatBottom = createChatBottom({ store, layout });
   const chatJumpFeature = createChatJumpFeature({ chatHost, drawRest: chatRenderer.drawRest });
-  const { jumpToBottom, jumpToDrawnMessage } = chatJumpFeature;
-  layout.chatJump.addEventListener("click", () => jumpToBottom(chatBottom.scheduleChatJumpVisibility));
+  layout.chatJump.addEventListener("click", () => chatJumpFeature.jumpToBottom(chatBottom.scheduleChatJumpVisibility));
   return {
     openChat,
     chatRenderer,
     virtualHistoryFeature: createVirtualHistoryFeature({ store, chatHost, limits }),
     chatBottom,
     chatJumpFeature,
-    pinnedMessagesUiActions: createPinnedMessagesUiActions({ store, jumpToDrawnMessage }),
   };
 }
