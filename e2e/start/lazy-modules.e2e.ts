@@ -5,6 +5,7 @@ import { test } from "../support/fixture";
 import { chatRow, line, statusLine } from "../support/locators";
 import { menu, menuItem, openMenuOn } from "../support/menus";
 import { signIn } from "../support/sign-in";
+import { PASSWORD } from "../support/test-gateway";
 
 const SHARED_CHUNK = "**/assets/app-shared-*";
 
@@ -27,6 +28,31 @@ test("when the code that lazy parts share does not load, the page reloads, and l
   await signIn(page, anna);
   await page.unroute(SHARED_CHUNK);
   await openChat(page, boris);
+});
+
+test("code that does not load over a bad network leaves alone what is typed to sign in", async ({ anna, openApp }) => {
+  let loads = 0;
+  let breakNetwork = () => {};
+  const broken = new Promise<void>((resolve) => {
+    breakNetwork = resolve;
+  });
+  const page = await openApp({
+    async prepare(page) {
+      await withoutServiceWorker(page);
+      page.on("domcontentloaded", () => loads++);
+      await page.route(SHARED_CHUNK, (route) => broken.then(() => route.abort()));
+    },
+  });
+  await page.getByRole("button", { name: "Вход", exact: true }).click();
+  await page.getByLabel("ID или @логин").fill("@anna");
+  const failure = page.waitForEvent("console", (message) => message.text().startsWith("A module failed to load"));
+  breakNetwork();
+  await failure;
+  await page.unroute(SHARED_CHUNK);
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".hdr-left")).toContainText(anna.id);
+  expect(loads).toBe(1);
 });
 
 /** Keeps a part of the app from loading, in a tab that has used up its one recovery reload. */

@@ -1,5 +1,6 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
+import { markUnsavedForm } from "../../core/dom/fields/unsaved-form";
 import { focusElement } from "../../core/dom/focus";
 import { setChildren, setDisabled, setText } from "../../core/dom/reconcile";
 import type { AuthMode } from "../../core/model/app-state";
@@ -111,6 +112,9 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
     if (registering) callbacks.onRegister();
     else callbacks.onLogin();
   });
+
+  // While the network is bad, code that is still loading can fail, and the client would restart over what is typed.
+  root.addEventListener("input", () => markUnsavedForm(root, true));
 
   const [first, second] = root.querySelectorAll("input");
   first?.addEventListener("keydown", (event) => {
