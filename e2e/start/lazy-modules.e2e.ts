@@ -30,29 +30,58 @@ test("when the code that lazy parts share does not load, the page reloads, and l
   await openChat(page, boris);
 });
 
-test("code that does not load over a bad network leaves alone what is typed to sign in", async ({ anna, openApp }) => {
+/** Opens the app over a slow network: the code that lazy parts share is on its way until `failCode` is called. */
+async function openWithSlowCode(openApp: (options: { prepare: (page: Page) => Promise<void> }) => Promise<Page>) {
   let loads = 0;
-  let breakNetwork = () => {};
-  const broken = new Promise<void>((resolve) => {
-    breakNetwork = resolve;
+  let abort = () => {};
+  const aborted = new Promise<void>((resolve) => {
+    abort = resolve;
   });
   const page = await openApp({
     async prepare(page) {
       await withoutServiceWorker(page);
       page.on("domcontentloaded", () => loads++);
-      await page.route(SHARED_CHUNK, (route) => broken.then(() => route.abort()));
+      await page.route(SHARED_CHUNK, (route) => aborted.then(() => route.abort()));
     },
   });
+
+  async function failCode(): Promise<void> {
+    const failure = page.waitForEvent("console", (message) => message.text().startsWith("A module failed to load"));
+    abort();
+    await failure;
+    await page.unroute(SHARED_CHUNK);
+  }
+
+  return { page, failCode, countLoads: () => loads };
+}
+
+test("code that does not load leaves alone what is typed to sign in", async ({ anna, openApp }) => {
+  const { page, failCode, countLoads } = await openWithSlowCode(openApp);
   await page.getByRole("button", { name: "Вход", exact: true }).click();
   await page.getByLabel("ID или @логин").fill("@anna");
-  const failure = page.waitForEvent("console", (message) => message.text().startsWith("A module failed to load"));
-  breakNetwork();
-  await failure;
-  await page.unroute(SHARED_CHUNK);
+  await failCode();
   await page.locator("#auth-pw").fill(PASSWORD);
   await page.keyboard.press("Enter");
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
-  expect(loads).toBe(1);
+  expect(countLoads()).toBe(1);
+});
+
+test("a network that breaks while code is loading costs nobody their session", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openApp,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const { page, failCode, countLoads } = await openWithSlowCode(openApp);
+  await signIn(page, anna);
+  const comeBack = gateway.goDown();
+  await expect(statusLine(page)).toContainText("Нет соединения");
+  await failCode();
+  comeBack();
+  await openChat(page, boris);
+  expect(countLoads()).toBe(1);
 });
 
 /** Keeps a part of the app from loading, in a tab that has used up its one recovery reload. */

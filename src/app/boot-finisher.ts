@@ -1,3 +1,4 @@
+import { setServerProbe } from "../core/platform/updates/lazy-import-recovery";
 import { setReloadFlush } from "../core/platform/updates/reload";
 import { installEditingInputRestore } from "../features/composer/editing-input-restore";
 import { installHistoryCacheAutosave, installPresenceTickAndFlush } from "../persistence/local-state/page-lifecycle";
@@ -30,6 +31,7 @@ export function finishAppBoot(app: AppContext): RenderRoot {
     saveEverything();
     restartStateFeature.save(store.get());
   });
+  setServerProbe(() => store.get().conn === "connected");
   installPresenceTickAndFlush(store, saveEverything);
   installStoreSyncWatchers(app);
   installEditingInputRestore({ store, setComposerText: features.composerInputStateFeature.setComposerText });

@@ -13,6 +13,13 @@ const RECOVERED_KEY = "tolvira_lazy_import_recover_v1";
 /** Each browser words a failed module fetch in its own way. */
 const CHUNK_LOAD_SIGNS = /chunkloaderror|dynamically imported module|importing a module script failed/i;
 
+let isServerInReach = () => true;
+
+/** Tells whether the connection stands. A broken network fails module fetches too, and often while the browser is online. */
+export function setServerProbe(probe: () => boolean): void {
+  isServerInReach = probe;
+}
+
 function isChunkLoadError(error: unknown): boolean {
   return CHUNK_LOAD_SIGNS.test(errorSummaryText(error));
 }
@@ -25,8 +32,8 @@ export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"):
   if (!isChunkLoadError(error)) return false;
   dispatchPwaEvent("tolvira:pwa-sw-error", { error: `${LAZY_IMPORT_ERROR}${tag}:${errorSummaryText(error)}` });
 
-  // Offline, recovery would throw away the cached app with nothing to replace it.
-  if (!navigator.onLine || isStabilityHoldActive() || hasLiveWork()) return false;
+  // Without a network, recovery would throw away the running app, and its session, with nothing to replace it.
+  if (!navigator.onLine || !isServerInReach() || isStabilityHoldActive() || hasLiveWork()) return false;
   return claimTheOneReload() && reloadPage({ forceRecover: true });
 }
 
