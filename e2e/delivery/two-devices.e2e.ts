@@ -1,5 +1,6 @@
 import { expect } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat, say } from "../support/chat";
+import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line } from "../support/locators";
 
@@ -26,4 +27,31 @@ test("what was read on one device has no unread divider on the other", async ({
   await openChat(desktop, boris);
   await expect(line(desktop, "Ты где?")).toBeVisible();
   await expect(desktop.locator(".msg-unread")).toHaveCount(0);
+});
+
+test("a talk held on one device is not called unread on the other, where its chat was open", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  const [phone, desktop] = [await openAs(anna), await openAs(anna)];
+  for (const chat of [boris, group]) {
+    const write = (text: string) => seed.message(boris, chat === boris ? anna : chat, text, { live: true });
+    write("Давнее");
+    await openChat(phone, chat);
+    await setTabHidden(phone, true);
+
+    write("Приедешь?");
+    await openChat(desktop, chat);
+    await say(desktop, "Да");
+    await expect(composer(desktop)).toHaveValue("");
+    await expect(desktop.locator(".msg").last()).toContainText("Да");
+    await setTabHidden(desktop, true);
+    write("Ура");
+    await setTabHidden(phone, false);
+    await expect(phone.locator(".msg-unread + .msg")).toContainText("Ура");
+    await setTabHidden(desktop, false);
+  }
 });

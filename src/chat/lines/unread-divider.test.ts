@@ -10,6 +10,13 @@ const contactWith = (unread: number) => [{ id: PEER_ID, online: true, unread, la
 test.each([
   ["the mark's id, passing over own messages", { lastRead: { id: 1 } }, 2, 4],
   ["the mark's time when it has no id", { lastRead: { id: 0, ts: BASE_TS + 3 } }, 4, 2],
+  ["an own message from another device, after an absence", { lastRead: { id: 1 }, wasAway: true }, -1, 0],
+  [
+    "no text that this device had still to send",
+    { msgs: [incoming(1), incoming(2), outgoing(3, { localId: "a" })], lastRead: { id: 1 }, wasAway: true },
+    1,
+    2,
+  ],
   ["nothing when only own messages follow the mark", { lastRead: { id: 5 } }, -1, 0],
   ["the contact's count before the mark", { friends: contactWith(2), lastRead: { id: 3 } }, 2, 4],
   ["the contact's count as far as the chat has loaded", { friends: contactWith(9), lastRead: { id: 3 } }, 0, 6],

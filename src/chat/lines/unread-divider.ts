@@ -1,7 +1,7 @@
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { LastReadMark } from "../../core/model/chat-view";
 import type { FriendEntry } from "../../core/model/directory";
-import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { type ChatMessage, localIdOf, serverMessageId } from "../../core/model/message";
 import { findAnchorMessageIndex, type MessageAnchor, messageAnchorRef } from "../scroll/message-anchor";
 
 export interface UnreadDivider {
@@ -21,6 +21,8 @@ export interface ReadBefore {
   lastRead: LastReadMark | undefined;
   /** The newest message that the contact's count includes. Left out, it includes all. */
   countedTo?: number;
+  /** After an absence. Whoever has written from another device meanwhile has read what stood above that. */
+  wasAway?: boolean;
 }
 
 interface UnreadDividerOptions extends ReadBefore {
@@ -64,12 +66,13 @@ function indexByContactCount({ msgs, selected, friends, countedTo = Infinity }: 
 }
 
 /** Walks back from the newest message, so the work stops at the first one that has been read. */
-function indexByReadMark({ msgs, lastRead: { id = 0, ts = 0 } = {} }: UnreadDividerOptions): number | null {
+function indexByReadMark({ msgs, lastRead: { id = 0, ts = 0 } = {}, wasAway }: UnreadDividerOptions): number | null {
   const mark = id || ts;
   if (mark <= 0) return null;
   let first: number | null = null;
   for (let index = msgs.length - 1; index >= 0; index -= 1) {
     const message = msgs[index];
+    if (wasAway && message?.kind === "out" && message.id && !localIdOf(message)) break;
     const place = message?.kind === "in" && (id > 0 ? serverMessageId(message) : message.ts);
     if (!place) continue;
     if (place <= mark) break;

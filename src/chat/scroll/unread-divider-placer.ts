@@ -12,7 +12,7 @@ function newestId(msgs: readonly ChatMessage[]): number {
 
 /** Whatever was unread among the drawn messages has its divider already. */
 function allRead(drawn: readonly ChatMessage[]): ReadBefore {
-  return { friends: [], lastRead: { id: newestId(drawn) } };
+  return { friends: [], lastRead: { id: newestId(drawn) }, wasAway: true };
 }
 
 function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | undefined): boolean {
