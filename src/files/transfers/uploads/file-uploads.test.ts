@@ -375,6 +375,16 @@ describe("over HTTP", () => {
     expect(transfer()?.status).toBe("uploaded");
   });
 
+  test("a server that loses again what it has stored is not tried for ever", async () => {
+    const { patches } = tusServer((_, server) => {
+      server.stored = server.stored ? 0 : 100;
+      throw new TypeError("Failed to fetch");
+    });
+    const { upload, transfer } = setUp();
+    await upload(PIECE, OVER_HTTP);
+    expect([patches().length, transfer()?.status]).toEqual([6, "error"]);
+  });
+
   test("the socket does not go on from an offset that the server has not named since a piece was lost", async () => {
     stubFetch(({ body }, index) => {
       if (body && index === 1) throw new TypeError("Failed to fetch");

@@ -119,11 +119,17 @@ export async function sendTusPieces(
 
   moveTo(await queryOffset());
   let attempts = 0;
+  let furthest = job.bytesSent;
   while (!job.aborted && job.bytesSent < file.size) {
     const setback = await patchPiece();
     if (job.aborted) break;
-    if (!setback) {
+    // Any progress counts: a link can break off within every piece. But it must lead further than ever before, or a
+    // server that keeps losing what it has stored would be tried for ever.
+    if (job.bytesSent > furthest) {
+      furthest = job.bytesSent;
       attempts = 0;
+    }
+    if (!setback) {
       onProgress();
       continue;
     }
@@ -138,8 +144,8 @@ export async function sendTusPieces(
     } else {
       await sleep(retryDelayMs(++attempts, policy));
       // The server may have stored a part of the piece. It is asked after the pause, since the network would mostly still
-      // be away before it. Any progress counts: a link can break off within every piece.
-      if (!moveTo(await queryOffset())) attempts = 0;
+      // be away before it.
+      moveTo(await queryOffset());
     }
   }
   return null;
