@@ -125,9 +125,10 @@ test("the page moves to a new build once, when idle, with its draft and outbox",
   expect(await stored(page, "tolvira_pwa_auto_apply_guard_v1")).toBe("");
 });
 
-test("the sign-in page moves to a new build before the password is typed", async ({ anna, gateway, openApp }, info) => {
+test("the sign-in page moves to a new build while its fields are empty", async ({ anna, gateway, openApp }, info) => {
   const page = await openApp({ prepare });
   await waitForWorker(page);
+  for (const text of ["a", ""]) await page.locator("#auth-pw1").fill(text);
   await buildRelease(info.outputPath("release"));
   gateway.serveSite(info.outputPath("release"));
   await page.evaluate(() => dispatchEvent(new Event("online")));

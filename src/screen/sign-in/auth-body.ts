@@ -113,10 +113,12 @@ function renderFormBody(options: AuthBodyOptions): AuthBody {
     else callbacks.onLogin();
   });
 
+  const inputs = [...root.querySelectorAll("input")];
+  const hasTypedText = () => inputs.some(({ value, defaultValue }) => value !== defaultValue);
   // While the network is bad, code that is still loading can fail, and the client would restart over what is typed.
-  root.addEventListener("input", () => markUnsavedForm(root, true));
+  root.addEventListener("input", () => markUnsavedForm(root, hasTypedText()));
 
-  const [first, second] = root.querySelectorAll("input");
+  const [first, second] = inputs;
   first?.addEventListener("keydown", (event) => {
     // The key that reads "Далее" on an iPhone is a plain Enter to the page, and would submit the form.
     if (event.key !== "Enter" || !isIosDevice()) return;
