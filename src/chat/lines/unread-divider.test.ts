@@ -5,17 +5,22 @@ import { countRoomUnread } from "../room-unread";
 import { computeUnreadDivider } from "./unread-divider";
 
 const msgs = [incoming(1), outgoing(2), incoming(3), outgoing(4), incoming(5), outgoing(6)];
+const FILE = { kind: "file", name: "a.jpg", size: 1, fileId: "f" } as const;
 const contactWith = (unread: number) => [{ id: PEER_ID, online: true, unread, last_seen_at: null }];
 
 test.each([
   ["the mark's id, passing over own messages", { lastRead: { id: 1 } }, 2, 4],
   ["the mark's time when it has no id", { lastRead: { id: 0, ts: BASE_TS + 3 } }, 4, 2],
-  ["an own message from another device, after an absence", { lastRead: { id: 1 }, wasAway: true }, -1, 0],
+  ["an own text from another device, after an absence", { lastRead: { id: 1 }, wasAway: true }, -1, 0],
   [
-    "no text that this device had still to send",
-    { msgs: [incoming(1), incoming(2), outgoing(3, { localId: "a" })], lastRead: { id: 1 }, wasAway: true },
+    "neither a text that this device had still to send, nor a file",
+    {
+      msgs: [incoming(1), incoming(2), outgoing(3, { localId: "a" }), outgoing(4, { attachment: FILE })],
+      lastRead: { id: 1 },
+      wasAway: true,
+    },
     1,
-    2,
+    3,
   ],
   ["nothing when only own messages follow the mark", { lastRead: { id: 5 } }, -1, 0],
   ["the contact's count before the mark", { friends: contactWith(2), lastRead: { id: 3 } }, 2, 4],

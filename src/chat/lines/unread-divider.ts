@@ -1,7 +1,7 @@
 import type { ChatTarget } from "../../core/model/chat-target";
 import type { LastReadMark } from "../../core/model/chat-view";
 import type { FriendEntry } from "../../core/model/directory";
-import { type ChatMessage, localIdOf, serverMessageId } from "../../core/model/message";
+import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { findAnchorMessageIndex, type MessageAnchor, messageAnchorRef } from "../scroll/message-anchor";
 
 export interface UnreadDivider {
@@ -21,7 +21,7 @@ export interface ReadBefore {
   lastRead: LastReadMark | undefined;
   /** The newest message that the contact's count includes. Left out, it includes all. */
   countedTo?: number;
-  /** After an absence. Whoever has written from another device meanwhile has read what stood above that. */
+  /** After an absence. Whoever has written a text from another device meanwhile has read what stood above that. */
   wasAway?: boolean;
 }
 
@@ -65,6 +65,11 @@ function indexByContactCount({ msgs, selected, friends, countedTo = Infinity }: 
   return first;
 }
 
+/** A file proves nothing: the history doesn't say from which device it came, and it can have waited here. */
+function isTextFromElsewhere({ kind, id, localId, attachment }: ChatMessage): boolean {
+  return kind === "out" && Boolean(id) && !localId && !attachment;
+}
+
 /** Walks back from the newest message, so the work stops at the first one that has been read. */
 function indexByReadMark({ msgs, lastRead: { id = 0, ts = 0 } = {}, wasAway }: UnreadDividerOptions): number | null {
   const mark = id || ts;
@@ -72,7 +77,7 @@ function indexByReadMark({ msgs, lastRead: { id = 0, ts = 0 } = {}, wasAway }: U
   let first: number | null = null;
   for (let index = msgs.length - 1; index >= 0; index -= 1) {
     const message = msgs[index];
-    if (wasAway && message?.kind === "out" && message.id && !localIdOf(message)) break;
+    if (wasAway && message && isTextFromElsewhere(message)) break;
     const place = message?.kind === "in" && (id > 0 ? serverMessageId(message) : message.ts);
     if (!place) continue;
     if (place <= mark) break;

@@ -115,7 +115,7 @@ export function reactionAfterPick(message: ChatMessage | undefined, picked: stri
 }
 
 /** What this device has called a message, or the file that it carries, since before the server gave it an id. */
-export function localIdOf({ localId, attachment }: ChatMessage): string | undefined {
+function localIdOf({ localId, attachment }: ChatMessage): string | undefined {
   return localId ?? (attachment?.kind === "file" ? attachment.localId : undefined);
 }
 
