@@ -202,6 +202,15 @@ test("a second try deletes nothing that the server still works on, though the pa
   gateway.takeLiberties([
     { says: (frame) => (frame.type === "file_url" ? { ...frame, type: "file_error", reason: "not_found" } : frame) },
   ]);
+  // The server gets the bytes, but its answer is lost.
+  await page.evaluate(() => {
+    const { fetch } = window;
+    window.fetch = async (url, init) => {
+      const answer = await fetch(url, init);
+      if (init?.method === "PATCH") throw new TypeError("Failed to fetch");
+      return answer;
+    };
+  });
   await shareFile(page, NAME, PDF, randomBytes(1000));
   await gateway.waitFor("file_upload_complete");
 

@@ -418,7 +418,7 @@ describe("over HTTP", () => {
     const { store, upload, types, transfer, uploads } = setUp();
     tusServer(() => void store.set({ conn: "disconnected", authed: false }));
     await upload(10, OVER_HTTP);
-    expect([types(), transfer()?.status]).toEqual([["offer"], "uploading"]);
+    expect([types(), transfer()]).toMatchObject([["offer"], { status: "uploading", progress: 99 }]);
     store.set({ conn: "connected", authed: true, selfId });
     await settle();
     expect([types(), uploads.isUploadActive("f")]).toEqual([frames, false]);
