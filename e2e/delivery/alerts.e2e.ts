@@ -4,6 +4,7 @@ import { waitForWorker } from "../support/device/service-worker";
 import { setTabFocused, setTabHidden } from "../support/device/visibility";
 import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
+import { openPage } from "../support/pages";
 import { openTab } from "../support/sign-in";
 
 /** Runs in every tab, none of which has the focus at first. It notes each tone and each system notification. */
@@ -19,6 +20,7 @@ function recordAlerts(): void {
 
   class RecordedNotification {
     static permission = "granted";
+    static requestPermission = async () => "granted";
     constructor(title: string) {
       alerts.push(title);
     }
@@ -67,6 +69,22 @@ test("of two tabs only one alerts: the focused one, or else the one that leads",
   // The server may repeat a request; the user has heard of it already.
   for (const from of ["111-111-111", "111-111-111", "222-222-222"]) gateway.push(anna, { type: "authz_request", from });
   await expectAlerts("Входящий запрос: 222-222-222", [unattended, ["880 Hz", "660 Hz", "660 Hz"]]);
+});
+
+test("what is switched off in one tab is off in all of them", async ({ anna, boris, seed, openAs }) => {
+  const first = await openAs(anna, { prepare: (page) => page.context().addInitScript(recordAlerts) });
+  const second = await openTab(first, anna);
+  await openPage(second, "F2", "Профиль");
+  const turnOff = (name: string) => second.getByRole("group", { name }).getByRole("button", { name: "Выкл" }).click();
+
+  await turnOff("Звук уведомлений");
+  seed.message(boris, anna, "Без звука", { live: true });
+  await expect.poll(() => alertsOf([first, second])).toEqual([["Сообщение от Борис"], []]);
+
+  await turnOff("Уведомления в приложении");
+  seed.message(boris, anna, "Совсем тихо", { live: true });
+  await expect(first.locator("body")).toContainText("Совсем тихо");
+  expect(await alertsOf([first, second])).toEqual([["Сообщение от Борис"], []]);
 });
 
 test("on a phone, the worker shows what the hidden page hears while its files go out", async ({

@@ -25,10 +25,19 @@ export function isPushOptedOut(): boolean {
   return deviceStorage.get(PUSH_OPT_OUT_KEY) === "1";
 }
 
-/** Calls back when another tab has switched push on or off. */
-export function onPushOptOutElsewhere(onChange: (optedOut: boolean) => void): void {
+/** The switches, as the state names them. */
+export function loadNotifySwitches() {
+  return {
+    pwaPushOptOut: isPushOptedOut(),
+    notifyInAppEnabled: loadNotifyInAppEnabled(),
+    notifySoundEnabled: loadNotifySoundEnabled(),
+  };
+}
+
+/** Calls back when another tab has changed a switch. */
+export function onSwitchedElsewhere(onChange: (switches: ReturnType<typeof loadNotifySwitches>) => void): void {
   window.addEventListener("storage", ({ key }) => {
-    if (key === PUSH_OPT_OUT_KEY) onChange(isPushOptedOut());
+    if (key === IN_APP_KEY || key === SOUND_KEY || key === PUSH_OPT_OUT_KEY) onChange(loadNotifySwitches());
   });
 }
 

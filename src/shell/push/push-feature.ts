@@ -4,7 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { getUserAgent } from "../../core/platform/device/device-traits";
 import { getPushPermission } from "../../core/platform/device/push-support";
-import { onPushOptOutElsewhere, setPushOptOut } from "../../core/platform/notify-preferences";
+import { onSwitchedElsewhere, setPushOptOut } from "../../core/platform/notify-preferences";
 import { findRegistration } from "../../core/platform/service-worker/registration";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
@@ -123,8 +123,8 @@ export function createPwaPushFeature({ store, send }: PwaPushOptions) {
   }
 
   function installAutoSync(): void {
-    // Otherwise this tab would at once subscribe again what the user has switched off in another.
-    onPushOptOutElsewhere((pwaPushOptOut) => store.set({ pwaPushOptOut }));
+    // Otherwise this tab would go on beeping, and subscribe again at once, when the user has switched that off in another.
+    onSwitchedElsewhere((switches) => store.set(switches));
     store.subscribe(maybeSubscribeAutomatically);
   }
 

@@ -5,7 +5,7 @@ import { getPushPermission, isPushSupported } from "../../platform/device/push-s
 import { loadRememberedUserId } from "../../platform/identity/remembered-user";
 import { isSessionResumeBlocked } from "../../platform/identity/resume-block";
 import { getSessionToken } from "../../platform/identity/session-token";
-import { isPushOptedOut, loadNotifyInAppEnabled, loadNotifySoundEnabled } from "../../platform/notify-preferences";
+import { loadNotifySwitches } from "../../platform/notify-preferences";
 import { CLIENT_VERSION, resolveClientBuildId } from "../../platform/updates/build-id";
 import type { AppState } from "../app-state";
 import { createBlankState } from "./blank-state";
@@ -39,9 +39,7 @@ export function createInitialState(): AppState {
     ...readSignInState(),
     pwaPushSupported: isPushSupported(),
     pwaPushPermission: getPushPermission(),
-    pwaPushOptOut: isPushOptedOut(),
-    notifyInAppEnabled: loadNotifyInAppEnabled(),
-    notifySoundEnabled: loadNotifySoundEnabled(),
+    ...loadNotifySwitches(),
     clientVersion: resolveClientBuildId(CLIENT_VERSION),
   };
 }
