@@ -1,6 +1,9 @@
 import { devices, expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
+import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
+import { signInPage, statusLine } from "../support/locators";
+import { openTab } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
 
 test("a refused sign-in keeps what was typed, and the caret where it was", async ({ anna, openApp }) => {
@@ -80,6 +83,29 @@ test("a second press during a slow sign-in asks nothing more", async ({ anna, ga
   letIn();
   await expect(page.locator(".hdr-left")).toContainText(anna.id);
   expect(gateway.received("auth")).toHaveLength(2);
+});
+
+test("a wrong password is told in red, and only to the form and the tab where it was typed", async ({
+  anna,
+  openAs,
+}) => {
+  const other = await openAs(anna);
+  const page = await openTab(other);
+  const notice = page.getByRole("alert");
+
+  for (const isOtherHidden of [false, true]) {
+    await setTabHidden(other, isOtherHidden);
+    await page.locator("#auth-pw").fill("wrong");
+    await page.getByRole("button", { name: "Войти", exact: true }).click();
+    await expect(notice).toHaveText("Неверный пароль");
+    await expect(notice).toHaveClass(/is-error/);
+    await expect(signInPage(other)).toBeHidden();
+    await expect(statusLine(other)).not.toContainText("Неверный пароль");
+
+    await page.getByRole("button", { name: "Создать", exact: true }).click();
+    await expect(notice).toBeHidden();
+    await page.getByRole("button", { name: "Вход", exact: true }).click();
+  }
 });
 
 test("on a low, wide window a new and a known user can sign in without scrolling", async ({ anna, openAs }) => {

@@ -81,8 +81,9 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     send(frame);
   }
 
-  /** Keeps the refusal of a try from the other features, if the user has overtaken it by another. */
+  /** Keeps a refusal from the other features, if the user has overtaken that try by another, or made it in another tab. */
   function handleSignInAnswer({ type, reason }: GatewayMessage): boolean {
+    if (type.endsWith("_fail") && !asked && isPageHidden()) return true;
     if (type === "auth_ok" || type === "auth_fail") isOffered = true;
     if (ACCEPTED.has(type)) forgetRequests();
     // The error may be about something else, and the session's own answer still to come.

@@ -45,7 +45,8 @@ export function createAuthUiActions({
 
   return {
     onAuthOpen: () => store.set(withSignInOpened),
-    onAuthModeChange: (mode) => store.set((state) => withAuthModal(state, { mode })),
+    // What was said of one form is not true of the other.
+    onAuthModeChange: (mode) => store.set((state) => withAuthModal(state, { mode, status: null })),
     onAuthUseDifferentAccount,
     onAuthLogin: authFeature.authLoginFromDom,
     onAuthRegister: authFeature.authRegisterFromDom,

@@ -61,8 +61,12 @@ export const authHandlers = {
     }
     const status = AUTH_FAIL_TEXTS.get(reason) ?? "Не удалось выполнить вход";
     context.patch((state) => {
+      // A window in which somebody is signed in hears of the attempt in another one.
+      if (state.authed) return state;
       const next = withSignInForm(state);
-      return next.modal?.kind === "auth" ? withAuthModal(next, { status, message: status }) : { ...next, status };
+      // Without a dialog, the sign-in page shows by itself.
+      const isPageShown = !next.modal || next.modal.kind === "auth";
+      return isPageShown ? withAuthModal(next, { status, message: status }) : { ...next, status };
     });
   },
 
