@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { DAY_MS, HOUR_MS } from "../core/units";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../core/units";
 import { loadOutboxForUser, outboxKey, saveOutboxForUser } from "../persistence/outbox/outbox-store";
 import { mergeWorkerOutbox } from "../persistence/outbox/worker-merge";
 import { loadDraftsForUser } from "../persistence/stores/drafts";
@@ -43,6 +43,20 @@ test("a message scheduled beyond the range of a timer waits, and goes on request
   follower.outboxFeature.sendNow(PEER_KEY, [follower.lines()[0]?.localId ?? ""]);
   await run(500);
   expect(follower.lines()).toMatchObject([{ id: 1, status: "sent" }]);
+});
+
+test("what fell due while the laptop slept, and its timers with it, goes out once in the minute after", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const [leader, follower] = [await openTab(), await openTab()];
+  leader.say("two", { mode: "schedule", scheduleAt: Date.now() + 2 * HOUR_MS });
+  follower.say("nine", { mode: "schedule", scheduleAt: Date.now() + 9 * HOUR_MS });
+  await run(1000);
+  vi.setSystemTime(Date.now() + 3 * HOUR_MS);
+  await run(MINUTE_MS);
+  expect(server.texts()).toEqual(["two"]);
+  vi.setSystemTime(Date.now() - DAY_MS);
+  await run(2 * MINUTE_MS);
+  expect(server.texts()).toEqual(["two"]);
 });
 
 test("messages that were due while no page was open go out in the order of their times", async () => {

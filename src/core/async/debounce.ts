@@ -1,6 +1,3 @@
-/** Browsers run a longer timer at once. */
-const MAX_TIMER_MS = 2 ** 31 - 1;
-
 /** One pending run of `task`, which can be postponed, hurried or dropped. */
 export function createDebouncer(task: () => void, defaultDelayMs = 0) {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -27,7 +24,7 @@ export function createDebouncer(task: () => void, defaultDelayMs = 0) {
   /** Starts the wait anew. */
   function schedule(delayMs = defaultDelayMs): void {
     cancel();
-    timer = setTimeout(run, Math.min(delayMs, MAX_TIMER_MS));
+    timer = setTimeout(run, delayMs);
   }
 
   /** Starts the wait unless one is running, so that a stream of calls cannot put the task off for ever. */

@@ -4,7 +4,7 @@ import { buildElement } from "../../core/dom/build-element";
 import { formatDatetimeLocal } from "../../core/format/time/datetime-local";
 import type { BoardScheduledPost } from "../../core/model/composer";
 import type { BoardRecord } from "../../core/model/directory";
-import { DAY_MS } from "../../core/units";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../core/units";
 import { loadBoardScheduleForUser, saveBoardScheduleForUser } from "../../persistence/stores/board-schedule";
 import { signedInStore } from "../../testing/app-store";
 import { SELF_ID } from "../../testing/messages";
@@ -132,6 +132,16 @@ describe("scheduled posts", () => {
     expect(published).toEqual([]);
     listBoards();
     vi.advanceTimersByTime(0);
+    expect(published).toEqual(["news"]);
+  });
+
+  test("a post that fell due while the laptop slept, and its timers with it, goes out in the minute after", () => {
+    saveBoardScheduleForUser(SELF_ID, [post("news", HOUR_MS), post("later", DAY_MS)]);
+    const { published, listBoards } = openTab();
+    listBoards();
+    vi.advanceTimersByTime(1000);
+    vi.setSystemTime(Date.now() + 2 * HOUR_MS);
+    vi.advanceTimersByTime(MINUTE_MS);
     expect(published).toEqual(["news"]);
   });
 

@@ -5,6 +5,7 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import type { BoardScheduledPost, SendChat } from "../../core/model/composer";
 import { getPostingRefusal } from "../../core/model/state/account/posting-rights";
 import type { Store } from "../../core/store";
+import { MINUTE_MS } from "../../core/units";
 import { isBoardPostExpired } from "../../persistence/stores/board-schedule";
 import type { SharedSchedule } from "./shared-schedule";
 
@@ -22,7 +23,10 @@ interface BoardPostOptions {
 
 /** Publishes scheduled posts when they fall due. */
 export function createBoardPostFeature({ store, schedule, sendChat, showToast }: BoardPostOptions) {
-  const timer = createDebouncer(() => schedule.update(publishDuePosts));
+  const timer = createDebouncer(() => {
+    if (armedFor !== null && armedFor > Date.now()) waitUntil(armedFor);
+    else schedule.update(publishDuePosts);
+  });
   let armedFor: number | null = null;
   /** Until this sign-in's list of boards has come, every board would look deleted and its posts be dropped. */
   let boardsListed = false;
@@ -64,6 +68,12 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     timer.cancel();
   }
 
+  /** Timers stand still while a laptop sleeps, so the clock is read again each minute. */
+  function waitUntil(time: number): void {
+    armedFor = time;
+    timer.schedule(Math.min(time - Date.now(), MINUTE_MS));
+  }
+
   /** Keeps one timer on the earliest post, for as long as it could be published. */
   function armBoardScheduleTimer(): void {
     const { authed, boardScheduledPosts } = store.get();
@@ -71,9 +81,7 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     const earliest = boardsListed ? (boardScheduledPosts[0]?.scheduleAt ?? null) : null;
     if (earliest === armedFor) return;
     clearBoardScheduleTimer();
-    if (earliest === null) return;
-    armedFor = earliest;
-    timer.schedule(Math.max(0, earliest - Date.now()));
+    if (earliest !== null) waitUntil(earliest);
   }
 
   function onBoardsListed(): void {

@@ -5,6 +5,7 @@ import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
 import type { Store } from "../../core/store";
+import { MINUTE_MS } from "../../core/units";
 import { getHistorySync } from "../history/history-sync";
 import type { Savers } from "../local-state/savers";
 import { maxMessageId } from "../messages/message-ids";
@@ -53,8 +54,7 @@ function needsHistory(state: AppState, item: OutboxItem): boolean {
 /** Sends what waits in the outbox, again if need be. */
 export function createOutboxFeature(options: OutboxOptions) {
   const { store, send, delivery, savers, unsharedOutbox, catchUp, reportIncident } = options;
-  // A message can be scheduled further ahead than a timer can wait. The timer then fires early, finds nothing due and
-  // is set again.
+  // Timers stand still while a laptop sleeps. So this one fires each minute, mostly finds nothing due and is set again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
@@ -125,7 +125,7 @@ export function createOutboxFeature(options: OutboxOptions) {
     const now = Date.now();
     const { drainable, nextScheduleAt, retryAt } = planForThisTab(now);
     const wakeTimes = [nextScheduleAt, retryAt].filter((time) => time !== null);
-    if (wakeTimes.length > 0) timer.schedule(Math.min(...wakeTimes) - now);
+    if (wakeTimes.length > 0) timer.schedule(Math.min(...wakeTimes, now + MINUTE_MS) - now);
     else timer.cancel();
 
     const written = writeInOrder(drainable);
