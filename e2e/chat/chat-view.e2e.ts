@@ -11,6 +11,7 @@ import {
   showTabOf,
 } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
+import { lookAwayAndBack } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { line } from "../support/locators";
 import { reloadAs } from "../support/sign-in";
@@ -262,4 +263,29 @@ test("a stranger's endless quote does not hold up the chat", async ({ anna, bori
   const page = await openAs(anna);
   await openChat(page, boris);
   await expect(line(page, "Прочти")).toBeInViewport();
+});
+
+test("after a flight, an open chat shows the days and times of the new place", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const lastTs = Date.UTC(2026, 4, 13, 9) / 1000;
+  for (let hours = 40; hours >= 0; hours -= 4) seed.message(boris, anna, "Привет", { ts: lastTs - hours * 3600 });
+  const page = await openAs(anna);
+  const device = await page.context().newCDPSession(page);
+  const flyTo = (timezoneId: string) => device.send("Emulation.setTimezoneOverride", { timezoneId });
+  const datesAndTimes = () => page.locator(".msg-sep-text, .msg-time").allTextContents();
+  await flyTo("Europe/Moscow");
+  await openChat(page, boris);
+  await expect.poll(datesAndTimes).toContain("12:00");
+
+  await flyTo("America/Los_Angeles");
+  await lookAwayAndBack(page);
+  await expect.poll(datesAndTimes).toContain("02:00");
+  const shown = await datesAndTimes();
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect.poll(datesAndTimes).toEqual(shown);
 });

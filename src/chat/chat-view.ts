@@ -1,3 +1,4 @@
+import { followTimeZone } from "../core/format/time/day";
 import type { AppState } from "../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../core/model/chat-target";
 import { EMPTY_MESSAGES } from "../core/model/message";
@@ -59,6 +60,7 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     /** The viewer lies over the chat. */
     covered: state.modal?.kind === "file_viewer",
     mobileUi: isMobileLikeUi(),
+    timeZone: followTimeZone(),
     peerOnline: state.friends.some(({ id, online }) => online && id === target.id),
     searchActive,
     hits,

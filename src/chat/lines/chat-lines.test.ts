@@ -30,6 +30,7 @@ function openChat() {
       searchHits: new Set(),
       activeHitIdx: null,
       albumLayout: { maxWidth: 420, minWidth: 100, spacing: 1 },
+      timeZone: 0,
       history: { ...LOADED, previewOnly: state.historyPreviewOnly?.[PEER_KEY] ?? false },
       topSpacerPx: 0,
       bottomSpacerPx: 0,

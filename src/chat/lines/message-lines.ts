@@ -18,6 +18,7 @@ export interface MessageLineOptions extends LineWindow {
   searchHits: ReadonlySet<number>;
   activeHitIdx: number | null;
   albumLayout: AlbumLayoutOptions;
+  timeZone: number;
 }
 
 /** The local id goes first because it outlives the server's acknowledgement. */
@@ -64,7 +65,7 @@ export function describeMessageLine(item: MessageLineItem, options: MessageLineO
   return {
     key: lineKey(msg),
     index: msgIdx,
-    inputs: [...contentInputs(content), ...Object.values(look), rebuildWhile(!!pending)],
+    inputs: [...contentInputs(content), ...Object.values(look), options.timeZone, rebuildWhile(!!pending)],
     build: () => identify(renderMessage(content, { ...look, msgIdx }), msgIdx, msg),
     marks: lineMarks(item, [msgIdx], selected, options),
   };
@@ -93,6 +94,7 @@ export function describeAlbumLine(item: AlbumLineItem, options: MessageLineOptio
       ...items.flatMap(({ msg, info }) => contentInputs({ message: msg, info, ...people })),
       ...Object.values(albumLayout),
       ...Object.values(look),
+      options.timeZone,
       rebuildWhile(chatMediaSurface.isPending()),
     ],
     build,

@@ -6,16 +6,29 @@ const NUMERIC_DAY_WITH_TIME = { ...DAY_WITH_TIME, month: "2-digit" } as const;
 // A formatter is slow to make, and start-up needs none.
 const formatters = new Map<Intl.DateTimeFormatOptions, Intl.DateTimeFormat>();
 
+/** The day asked for last. A chat asks about hundreds of messages in a row, and most are of one day. */
+let latestDay = { startMs: 0, endMs: 0, key: "" };
+let latestZone = 0;
+
+/** Names the time zone. When the user has travelled, what was kept in the former one is forgotten. */
+export function followTimeZone(): number {
+  const zone = new Date().getTimezoneOffset();
+  if (zone !== latestZone) {
+    formatters.clear();
+    latestDay.endMs = 0;
+  }
+  latestZone = zone;
+  return zone;
+}
+
 /** Empty for a time that no calendar holds. */
 function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
+  followTimeZone();
   if (Number.isNaN(date.getTime())) return "";
   const formatter = formatters.get(options) ?? new Intl.DateTimeFormat("ru-RU", options);
   formatters.set(options, formatter);
   return formatter.format(date);
 }
-
-/** The day asked for last. A chat asks about hundreds of messages in a row, and most are of one day. */
-let latestDay = { startMs: 0, endMs: 0, key: "" };
 
 /** Names the local calendar day of a time in seconds; empty for a time that no calendar holds. */
 export function dayKey(ts: number): string {
