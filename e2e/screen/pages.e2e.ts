@@ -8,6 +8,7 @@ import { test } from "../support/fixture";
 import { chatRow, line, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openPage } from "../support/pages";
+import { openTab } from "../support/sign-in";
 
 const button = (page: Page, name: string) => page.locator(".page").getByRole("button", { name, exact: true });
 
@@ -156,6 +157,19 @@ test("a group is created from its form, which incoming frames leave alone", asyn
   await page.keyboard.press("Enter");
   await expect(page.locator(".page-create")).toBeHidden();
   expect(gateway.received("group_create")).toMatchObject([{ name: "Поход", rules: "Без опозданий" }]);
+});
+
+test("a half-filled form stays when another tab creates a group", async ({ anna, openAs }) => {
+  const first = await openAs(anna);
+  const second = await openTab(first, anna);
+  for (const page of [first, second]) await openPage(page, "F5", "Создать чат");
+  await first.locator("#group-name").fill("Дача");
+  await second.locator("#group-name").fill("Поход");
+  await second.keyboard.press("Enter");
+  await expect(second.locator(".page-create")).toBeHidden();
+  await expect(statusLine(first)).toHaveText("Чат создан: Поход");
+  await expect(first.locator("#group-name")).toHaveValue("Дача");
+  await expect(first.locator(".page-create")).toBeVisible();
 });
 
 for (const width of [1440, 820]) {

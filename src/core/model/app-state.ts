@@ -1,5 +1,5 @@
 import type { BoardInvite, GroupInvite, GroupJoinRequest } from "./action-payload";
-import type { ByChat, ChatTarget } from "./chat-target";
+import type { ByChat, ChatTarget, RoomKind } from "./chat-target";
 import type { ChatSearchCounts, ChatSearchFilter, ChatSelection, LastReadMark } from "./chat-view";
 import type { BoardScheduledPost, EditingState, HelperDraft, OutboxMap, WaitingEdit } from "./composer";
 import type { ModalState, WaitingDialog } from "./dialogs/modal-state";
@@ -179,6 +179,8 @@ export interface AppState {
   searchResults: UserSearchResult[];
   groupCreateMessage: string;
   boardCreateMessage: string;
+  /** What the creation form of this tab has been submitted for. All tabs hear the server's answer. */
+  creatingRoom: RoomKind | null;
   /** By user id. */
   profiles: Record<string, UserProfile>;
   profileDraftDisplayName: string;

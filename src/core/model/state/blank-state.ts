@@ -93,6 +93,7 @@ export function createBlankState(): Omit<AppState, DeviceField> {
     searchResults: [],
     groupCreateMessage: "",
     boardCreateMessage: "",
+    creatingRoom: null,
     profiles: {},
     profileDraftDisplayName: "",
     profileDraftHandle: "",

@@ -69,5 +69,5 @@ export function applyNavigation(state: AppState, patch: NavigationPatch): AppSta
 
 export function withCreatePage(state: AppState, page: "group_create" | "board_create"): AppState {
   const feedback = page === "group_create" ? "groupCreateMessage" : "boardCreateMessage";
-  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "" };
+  return { ...withMobileSidebarTab(withPage(state, page), "menu"), [feedback]: "", creatingRoom: null };
 }

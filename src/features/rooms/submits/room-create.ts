@@ -72,7 +72,7 @@ export function createRoomCreateSubmitFeature({ store, send, membersChips, showR
       return;
     }
     if (send(createFrame(kind, draft, resolution?.members))) closePageOnceListed(kind, draft.name);
-    store.set({ status: TEXTS[kind].progress, [messageField(kind)]: "" });
+    store.set({ status: TEXTS[kind].progress, [messageField(kind)]: "", creatingRoom: kind });
   }
 
   /** The answer can be lost with the connection. The new room is then among those that the next sign-in lists. */

@@ -121,16 +121,17 @@ test.each([
   expect(await cachedRows()).toEqual([]);
 });
 
-test("a creation page shows a refusal, and closes when the room is made", () => {
-  const { store, receive } = signedIn({ page: "board_create" });
+test.each([
+  ["that was submitted shows a refusal, and closes when the room is made", "board", "Хэндл уже занят", "main"],
+  ["heeds no answer to another tab's", null, "", "board_create"],
+] as const)("a creation form %s", (_, creatingRoom, boardCreateMessage, page) => {
+  const { store, receive } = signedIn({ page: "board_create", creatingRoom });
   receive({ type: "board_create_result", ok: false, reason: "handle_taken" });
-  expect(store.get()).toMatchObject({
-    boardCreateMessage: "Хэндл уже занят",
-    status: "Доска не создана: Хэндл уже занят",
-  });
+  expect(store.get()).toMatchObject({ boardCreateMessage, status: "Доска не создана: Хэндл уже занят" });
 
+  store.set({ creatingRoom });
   receive({ type: "board_create_result", ok: true, board: { id: "b-1" } });
-  expect(store.get()).toMatchObject({ page: "main", boardCreateMessage: "", boards: [{ id: "b-1" }] });
+  expect(store.get()).toMatchObject({ page, boardCreateMessage: "", boards: [{ id: "b-1" }] });
 });
 
 const dialog: ModalState = { kind: "members_add", targetKind: "group", targetId: "r", title: "" };

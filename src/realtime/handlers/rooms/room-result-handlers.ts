@@ -85,20 +85,19 @@ function describeMembers(label: string, value: unknown): string | null {
 function createResult(kind: RoomKind, created: string, refusal: string, fallback: string): FrameHandler {
   const messageField = `${kind}CreateMessage` as const;
   return (frame, { state, patch, showRoomList }) => {
-    const isPageOpen = state.page === `${kind}_create`;
+    const isAsker = state.page === `${kind}_create` && state.creatingRoom === kind;
     if (!asFlag(frame.ok)) {
       const reason = describeReason(frame, CREATE_REFUSALS[kind], fallback);
-      return patch({ status: `${refusal}: ${reason}`, ...(isPageOpen && { [messageField]: reason }) });
+      return patch({ status: `${refusal}: ${reason}`, ...(isAsker && { [messageField]: reason, creatingRoom: null }) });
     }
     const room = readRoomDetails(asRecord(frame[kind]));
     if (!room.id) return;
     patch((current) => ({
       ...appendRoom(current, kind, room),
-      [messageField]: "",
-      ...(isPageOpen && { page: "main" }),
+      ...(isAsker && { [messageField]: "", page: "main", creatingRoom: null }),
       status: `${created}: ${room.name || room.id}`,
     }));
-    if (isPageOpen) showRoomList(kind, room.id);
+    if (isAsker) showRoomList(kind, room.id);
   };
 }
 
