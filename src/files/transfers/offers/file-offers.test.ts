@@ -65,6 +65,12 @@ test.each([
   expect(showToast).toHaveBeenCalledWith(`Входящий файл: ${shown}`, { kind: "info", timeoutMs: 7000 });
 });
 
+test("an offer into a muted chat is not announced", () => {
+  const { receive, showToast } = setUp({ muted: ["r"] });
+  receive({ room: "r" });
+  expect(showToast).not.toHaveBeenCalled();
+});
+
 test("a background tab raises a system notification, unless the chat is muted", () => {
   const notification = Object.assign(vi.fn(), { permission: "granted" });
   vi.stubGlobal("Notification", notification);

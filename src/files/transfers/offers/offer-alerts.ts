@@ -10,16 +10,16 @@ import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier
 const TOAST_MS = 7000;
 const MAX_TOAST_NAME_LENGTH = 80;
 
-/** Tells the user of an incoming file, once across all tabs. */
+/** Tells the user of an incoming file, once across all tabs, unless its chat is muted. */
 export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
+  if (state.muted.includes(offer.room ?? offer.from)) return;
   const key = `file_offer:${chatKey}:${offer.id}`;
   const name = collapseWhitespace(offer.name);
   const sender = peerDisplayName(state, offer.from);
   const summary = name ? `Файл: ${name}` : "Файл";
   const title = offer.room ? roomAlertTitle(state, offer.room) : `Файл от ${sender}`;
   const body = offer.room ? `${sender}: ${summary}` : summary;
-  const isMuted = state.muted.includes(offer.room ?? offer.from);
-  if (!isMuted) showSystemNotification(state, key, title, body, `tolvira:${chatKey}`);
+  showSystemNotification(state, key, title, body, `tolvira:${chatKey}`);
 
   if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
   const shortName = ellipsize(name, MAX_TOAST_NAME_LENGTH);
