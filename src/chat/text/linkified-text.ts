@@ -9,7 +9,7 @@ export type TextPiece = string | HTMLElement;
  */
 const LINK_OR_MENTION = /(https?:\/\/[^\s<"«»“”„\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+|@[a-z0-9_]{3,16})/i;
 /** With the invisible characters that web pages put where an address may wrap, and that are copied along. */
-const TRAILING_PUNCTUATION = ")].,!?:;'’\u200b\u2060";
+const TRAILING_PUNCTUATION = ")]>.,…!?:;'’\u200b\u2060";
 const BRACKETS = [
   ["(", ")"],
   ["[", "]"],

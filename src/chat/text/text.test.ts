@@ -19,6 +19,8 @@ test.each([false, true])("only web links and mentions become elements (board: %s
 test.each([
   ["«https://a.example/a» и “https://a.example/b”.", ["https://a.example/a", "https://a.example/b"]],
   ["(см. https://a.example/Ключ_(значения)), далее", ["https://a.example/Ключ_(значения)"]],
+  ["<https://a.example/a>, (https://a.example/b…)", ["https://a.example/a", "https://a.example/b"]],
+  ["https://a.example/%3E https://a.example/…/?a>b", ["https://a.example/%3E", "https://a.example/…/?a>b"]],
   ["https://a.example/\u202Emoc.knab", ["https://a.example/"]],
   ["https://a.example\u200b и https://a.example/b\u2060.", ["https://a.example", "https://a.example/b"]],
   ["https://a.example/@anna?to=b@c.example", ["https://a.example/@anna?to=b@c.example"]],
