@@ -385,6 +385,17 @@ describe("over HTTP", () => {
     expect([patches().length, transfer()?.status]).toEqual([6, "error"]);
   });
 
+  test("a server that keeps forgetting what it has stored is not tried without a pause, nor for ever", async () => {
+    const { patches, offsets } = tusServer((_, server) => {
+      if (server.stored === PIECE) server.stored = 0;
+      return patches().length > 50 ? emptyResponse(413) : undefined;
+    });
+    const { upload, chunks, transfer } = setUp();
+    await upload(PIECE + 10, OVER_HTTP);
+    expect(offsets()).toEqual(Array(5).fill([0, PIECE]).flat());
+    expect([Buffer.concat(chunks()).length, transfer()?.status]).toEqual([PIECE + 10, "uploaded"]);
+  });
+
   test("the socket does not go on from an offset that the server has not named since a piece was lost", async () => {
     stubFetch(({ body }, index) => {
       if (body && index === 1) throw new TypeError("Failed to fetch");

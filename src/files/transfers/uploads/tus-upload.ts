@@ -79,12 +79,12 @@ export async function sendTusPieces(
     return "status" in answer ? statedOffset(answer) : null;
   }
 
-  /** An answer that leaves the offset where it was is a failure, or the same piece would be sent for ever. */
+  /** An answer that leads no further is a failure, or the same piece would be sent for ever. */
   function moveTo(offset: number | null): Setback | null {
     if (offset === null) return { reason: "upload_offset_conflict" };
-    if (offset === job.bytesSent) return { reason: "upload_offset_conflict", resend: { retryAfterMs: 0 } };
+    const isFurther = offset > job.bytesSent;
     job.bytesSent = offset;
-    return null;
+    return isFurther ? null : { reason: "upload_offset_conflict", resend: { retryAfterMs: 0 } };
   }
 
   async function patchPiece(): Promise<Setback | null> {
