@@ -396,14 +396,40 @@ describe("over HTTP", () => {
     expect([Buffer.concat(chunks()).length, transfer()?.status]).toEqual([PIECE + 10, "uploaded"]);
   });
 
-  test("the socket does not go on from an offset that the server has not named since a piece was lost", async () => {
+  test("pieces that are stored although a proxy answers 502 for 20 seconds are not sent again", async () => {
+    const { upload, types, transfer } = setUp();
+    const server = { stored: 0 };
+    const restartedAt = Date.now() + 20_000;
+    stubFetch(({ body, headers }, index) => {
+      if (body && Number(headers["Upload-Offset"]) !== server.stored) return emptyResponse(409);
+      server.stored += body?.size ?? 0;
+      if (index > 0 && Date.now() < restartedAt) return emptyResponse(502);
+      return emptyResponse(204, { "Upload-Offset": String(server.stored) });
+    });
+    await upload(2 * PIECE, OVER_HTTP);
+    expect([types(), transfer()?.status]).toEqual([["offer", "upload_complete", "get"], "uploaded"]);
+  });
+
+  test.each<[string, number, () => Response, string[], string | null]>([
+    ["does not go on where a piece was lost", 204, () => Response.error(), ["offer"], "upload_http_500"],
+    ["does not go on where a piece may be stored", 204, () => emptyResponse(500), ["offer"], "upload_http_500"],
+    [
+      "takes all of the file if HTTP never worked",
+      500,
+      () => emptyResponse(500),
+      ["offer", "chunk", "upload_complete"],
+      null,
+    ],
+  ])("with no word from the server, the socket %s", async (_, firstStatus, answerPiece, frames, error) => {
     stubFetch(({ body }, index) => {
-      if (body && index === 1) throw new TypeError("Failed to fetch");
-      return emptyResponse(500);
+      if (index === 0) return emptyResponse(firstStatus, firstStatus === 204 ? { "Upload-Offset": "0" } : {});
+      const answer = body && index === 1 ? answerPiece() : emptyResponse(500);
+      if (answer.type === "error") throw new TypeError("Failed to fetch");
+      return answer;
     });
     const { upload, types, transfer } = setUp();
     await upload(10, OVER_HTTP);
-    expect([types(), transfer()?.error]).toEqual([["offer"], "upload_http_500"]);
+    expect([types(), transfer()?.error]).toEqual([frames, error]);
   });
 
   test.each([413, 429])("five answers of %i end in a reported error", async (status) => {

@@ -54,6 +54,8 @@ export async function sendTusPieces(
   let httpStatus: number | null = null;
   /** False while the server may have stored a part of a piece and has not said since where it stands. */
   let isOffsetKnown = true;
+  /** False while something other than the server answers, which stores nothing. */
+  let hasServer = true;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -71,12 +73,18 @@ export async function sendTusPieces(
     const offset = asInteger(response.headers.get("Upload-Offset"));
     if (offset === null || offset < 0) return null;
     isOffsetKnown = true;
+    hasServer = true;
     return Math.min(offset, file.size);
   }
 
+  /** While the server is away, as at a restart, it is only asked. The pieces would be sent in vain. */
   async function queryOffset(): Promise<number | null> {
-    const answer = await request({ method: "HEAD", headers, cache: "no-store" });
-    return "status" in answer ? statedOffset(answer) : null;
+    for (let tries = 0; ; tries++) {
+      const answer = await request({ method: "HEAD", headers, cache: "no-store" });
+      if ("reason" in answer) return null;
+      if (job.aborted || tries === policy.maxRetries || !isServerError(answer.status)) return statedOffset(answer);
+      await sleep(retryDelayMs(tries, policy));
+    }
   }
 
   /** An answer that leads no further is a failure, or the same piece would be sent for ever. */
@@ -88,6 +96,8 @@ export async function sendTusPieces(
   }
 
   async function patchPiece(): Promise<Setback | null> {
+    // The socket can take the whole file as long as no piece has left.
+    if (!hasServer && isServerError(httpStatus)) return { reason: `upload_http_${httpStatus}` };
     const offset = job.bytesSent;
     // A slice is read from the disk by the browser itself and never enters the page's heap.
     const piece = file.slice(offset, offset + HTTP_UPLOAD_CHUNK_BYTES);
@@ -106,18 +116,22 @@ export async function sendTusPieces(
     }
 
     const { ok, status } = answer;
-    // With a conflict, the server says that it stands elsewhere, but need not say where.
-    isOffsetKnown = ok || (isOffsetKnown && status !== 409);
-    const stated = statedOffset(answer);
-    if (ok) return moveTo(Math.max(offset, stated ?? offset + piece.size));
-    if (status === 409) return moveTo(stated ?? (await queryOffset()));
+    hasServer ||= ok;
+    // With a conflict, the server says that it stands elsewhere, but need not say where. With a 404 it may have forgotten
+    // the file, and a proxy may report an error although the server has stored the piece.
+    const isDoubtful = status === 409 || (hasServer && (status === 404 || isServerError(status)));
+    isOffsetKnown = ok || (isOffsetKnown && !isDoubtful);
+    if (ok) return moveTo(Math.max(offset, statedOffset(answer) ?? offset + piece.size));
+    if (status === 409) return moveTo(statedOffset(answer) ?? (await queryOffset()));
     const reason = `upload_http_${status}`;
     if (isServerBusy(status))
       return { reason, resend: { retryAfterMs: parseRetryAfterMs(answer.headers.get("Retry-After")) } };
     return isServerError(status) ? { reason, resend: { retryAfterMs: 0 } } : { reason };
   }
 
-  moveTo(await queryOffset());
+  const start = await queryOffset();
+  hasServer = start !== null || httpStatus === null;
+  moveTo(start);
   let attempts = 0;
   let furthest = job.bytesSent;
   while (!job.aborted && job.bytesSent < file.size) {
@@ -134,19 +148,16 @@ export async function sendTusPieces(
       continue;
     }
     const { reason, resend } = setback;
-    const canFallBack = isOffsetKnown && isRetryableUploadError(reason, httpStatus);
-    if (attempts >= policy.maxRetries || (!resend && canFallBack)) {
-      if (!(await waitForConnection())) return { reason, httpStatus, canFallBack };
+    const isBroken = isRetryableUploadError(reason, httpStatus);
+    if (attempts >= policy.maxRetries || (!resend && isOffsetKnown && isBroken)) {
+      if (!isOffsetKnown) moveTo(await queryOffset());
+      if (!(await waitForConnection())) return { reason, httpStatus, canFallBack: isOffsetKnown && isBroken };
       attempts = 0;
-      moveTo(await queryOffset());
-    } else if (resend) {
-      await sleep(retryDelayMs(attempts++, policy, resend));
-    } else {
-      await sleep(retryDelayMs(++attempts, policy));
-      // The server may have stored a part of the piece. It is asked after the pause, since the network would mostly still
-      // be away before it.
-      moveTo(await queryOffset());
-    }
+    } else if (resend) await sleep(retryDelayMs(attempts++, policy, resend));
+    else await sleep(retryDelayMs(++attempts, policy));
+    // The server may have stored a part of the piece. It is asked after the pause, since the network would mostly still
+    // be away before it.
+    if (!resend || !isOffsetKnown) moveTo(await queryOffset());
   }
   return null;
 }
