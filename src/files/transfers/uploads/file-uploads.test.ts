@@ -538,6 +538,11 @@ test("a hidden page keeps the connection for its files until they have arrived, 
   store.set(ONLINE);
   expect(keepWhileHidden).toHaveBeenLastCalledWith(true);
   store.set(OUTAGE);
+  for (let times = 10; times > 0; times--)
+    for (const conn of ["connecting", "connected", "disconnected"] as const) store.set({ conn });
+  expect(keepWhileHidden, "the server drops each connection at once").toHaveBeenLastCalledWith(false);
+  store.set(ONLINE);
+  store.set(OUTAGE);
   store.set({ conn: "connected", authMode: "login" });
   expect(keepWhileHidden, "the session has ended").toHaveBeenLastCalledWith(false);
   store.set(ONLINE);

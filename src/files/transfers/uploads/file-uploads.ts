@@ -282,7 +282,12 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     // The server may have ended the session.
     if (seen.authMode !== before.authMode) keepConnection();
     if (online || !isPageHidden()) vainAttempts = 0;
-    else if (seen.conn === "disconnected" && before.conn === "connecting" && ++vainAttempts === MAX_HIDDEN_ATTEMPTS)
+    else if (
+      seen.conn === "disconnected" &&
+      before.conn !== "disconnected" &&
+      !before.authed &&
+      ++vainAttempts === MAX_HIDDEN_ATTEMPTS
+    )
       keepConnection();
     if (online === before.authed) return;
     if (!online) {
