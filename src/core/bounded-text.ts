@@ -63,8 +63,8 @@ export function asMessageText(value: unknown): string {
 }
 
 /** A file's name. A long one keeps its extension. */
-export function asFileName(value: unknown): string {
+export function asFileName(value: unknown, maxLength = NAME_MAX_LENGTH): string {
   const name = readingOneWay(asRawText(value)).trim();
   const extension = EXTENSION.exec(name)?.[0] ?? "";
-  return name.length > NAME_MAX_LENGTH ? cutText(name, NAME_MAX_LENGTH - extension.length) + extension : name;
+  return name.length > maxLength ? cutText(name, maxLength - extension.length) + extension : name;
 }

@@ -37,7 +37,8 @@ test.each([
 test.each([
   [{ name: 'a\n"b"\\.txt' }, "Content-Disposition", 'attachment; filename="ab.txt"'],
   [{ name: '""', mime: "text/html" }, "Content-Disposition", 'attachment; filename="file"'],
-  [{ name: "x".repeat(300) }, "Content-Disposition", `attachment; filename="${"x".repeat(180)}"`],
+  [{ name: `${"x".repeat(300)}.txt` }, "Content-Disposition", `attachment; filename="${"x".repeat(176)}.txt"`],
+  [{ name: "a%20b.txt" }, "Content-Disposition", `attachment; filename="a_20b.txt"; filename*=UTF-8''a%2520b.txt`],
   [{ name: "я(1)" }, "Content-Disposition", `attachment; filename="_(1)"; filename*=UTF-8''%D1%8F%281%29`],
   [{ mime: "текст\n/html" }, "Content-Type", "application/octet-stream"],
   [{ size: "10.6" }, "Content-Length", "11"],

@@ -1,3 +1,4 @@
+import { asFileName } from "../../core/bounded-text";
 import { asNumber, asText } from "../../core/readers";
 
 const DEFAULT_NAME = "file";
@@ -5,15 +6,16 @@ const DEFAULT_TYPE = "application/octet-stream";
 const NAME_LIMIT = 180;
 const NOT_PRINTABLE_ASCII = /[^ -~]/gu;
 
-/** Cut by code points: half of a surrogate pair cannot be percent-encoded. */
 function safeHeaderFilename(name: string): string {
-  const cleaned = name.replace(/["\\\p{Cc}]/gu, "").trim();
-  return [...cleaned].slice(0, NAME_LIMIT).join("") || DEFAULT_NAME;
+  return asFileName(name.replace(/["\\\p{Cc}]/gu, ""), NAME_LIMIT) || DEFAULT_NAME;
 }
 
-/** RFC 6266, with the extended parameter of RFC 8187 for a name that is not plain ASCII. */
+/**
+ * RFC 6266, with the extended parameter of RFC 8187 for a name that is not plain ASCII. So is one with a "%", which some
+ * browsers would decode.
+ */
 function contentDisposition(name: string): string {
-  const ascii = name.replace(NOT_PRINTABLE_ASCII, "_");
+  const ascii = name.replace(NOT_PRINTABLE_ASCII, "_").replaceAll("%", "_");
   const plain = `attachment; filename="${ascii}"`;
   if (ascii === name) return plain;
   const encoded = encodeURIComponent(name).replace(/['()*]/g, (char) => `%${char.charCodeAt(0).toString(16)}`);
