@@ -1,11 +1,15 @@
 import { expect, type Page, type WebSocket } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
+import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { line, signInPage, statusLine } from "../support/locators";
+import { chatRow, line, signInPage, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { openTab, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
+
+/** Enough for a connection without news to be in doubt. */
+const SILENCE_MS = 5500;
 
 const submitButton = (page: Page) => signInPage(page).locator("button[type=submit]");
 
@@ -178,6 +182,32 @@ test("a hidden tab that the browser has frozen keeps no other from taking the le
   await debug.send("Debugger.pause");
   await setTabHidden(leader, true);
   await expectRole(next, "leader").finally(() => debug.detach());
+});
+
+test("who returns to another tab than the one that sends a file doesn't wait on that one's dead connection", async ({
+  openAs,
+  anna,
+  boris,
+  seed,
+  gateway,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const sender = await openAs(anna);
+  const reader = await openTab(sender, anna);
+  await openChat(sender, boris);
+  await setTabHidden(reader, true);
+  const begun = new Promise((reached) => void sender.context().route("**/uploads/*", reached));
+  await shareFile(sender, "report.pdf", "application/pdf", Buffer.alloc(1000));
+  await begun;
+  await setTabHidden(sender, true);
+  gateway.goSilent();
+  await reader.waitForTimeout(SILENCE_MS);
+
+  await setTabHidden(reader, false);
+  await expectRole(reader, "leader");
+  await expectRole(sender, "follower");
+  seed.message(boris, anna, "Ты где?", { live: true });
+  await expect(chatRow(reader, boris.id)).toContainText("Ты где?");
 });
 
 test("a window goes on with its session while a signed-out one has the connection", async ({ openAs, anna }) => {

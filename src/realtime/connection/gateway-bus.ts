@@ -15,8 +15,8 @@ export type GatewayBusMessage =
   | { t: "written" | "unwritten"; tag: SendTag; sender: string }
   | { t: "unanswered"; joiner: string; tags: SendTag[] }
   | { t: "backlog"; asker: string; bytes: number }
-  // From a follower.
-  | { t: "connect" | "ask_backlog" }
+  // From a follower. With a "claim", a visible tab asks for the lead.
+  | { t: "connect" | "ask_backlog" | "claim" }
   | { t: "send"; payload: OutgoingFrame; tag?: SendTag }
   // From any tab.
   | { t: "logout"; userId: string };
@@ -66,6 +66,7 @@ function readBusMessage(post: UnknownRecord): GatewayBusMessage | null {
       return { t, asker: asText(post.asker), bytes: asNumber(post.bytes) ?? 0 };
     case "connect":
     case "ask_backlog":
+    case "claim":
       return { t };
     case "send":
       return isOutgoingFrame(post.payload) ? { t, payload: post.payload, tag: readSendTag(post.tag) } : null;

@@ -155,6 +155,7 @@ export class MultiTabGateway implements Gateway {
       this.line = null;
       this.askForLead();
     });
+    if (!isPageHidden()) this.bus.post({ t: "claim" });
   }
 
   /** Called when this tab gets the lock, which it then holds until the returned promise settles. */
@@ -224,6 +225,12 @@ export class MultiTabGateway implements Gateway {
         break;
       case "connect":
         this.greet(from);
+        break;
+      case "claim":
+        // A visible tab must not wait either until a hidden one notices its dead connection.
+        if (!isPageHidden() || this.isTrusted()) break;
+        this.giveUpLead();
+        this.checkVisibility();
         break;
       case "send":
         if (!this.isOnSocket(message.tag)) this.leader?.write(message.payload, message.tag, from);
