@@ -4,7 +4,7 @@ import { requireElement } from "../../core/dom/require-element";
 import { buildInputArea } from "../../core/layout/input-area";
 import type { AppState } from "../../core/model/app-state";
 import { isCaptureBusy, releaseAllCaptures } from "../../core/platform/capture/capture-arbiter";
-import { OUTAGE, signedInStore } from "../../testing/app-store";
+import { ONLINE, OUTAGE, signedInStore } from "../../testing/app-store";
 import { fakeCapture } from "../../testing/fakes/fake-capture";
 import { isMarkedForAutoSend } from "../attach/auto-send";
 import { installRecorders } from "./install-recorders";
@@ -95,6 +95,33 @@ test("a tap that is over before the microphone opens is too short, and its click
   expect(toast()?.message).toBe("Запись слишком короткая");
   expect(send).not.toHaveBeenCalled();
   expect(isCaptureBusy()).toBe(false);
+});
+
+test("a press that is refused in an outage records nothing when it is released after that", async () => {
+  const { voiceBtn, point, click, store, toast, liveTracks } = setUp();
+  store.set(OUTAGE);
+  point("pointerdown");
+  expect(toast()?.message).toBe("Нет соединения");
+  store.set(ONLINE);
+  await wait(1000);
+  point("pointerup");
+  await click(voiceBtn);
+  expect(liveTracks()).toEqual([]);
+});
+
+test("a double click on the voice button ends a recording and starts no other", async () => {
+  const { voiceBtn, click, point, recorder, liveTracks, handedOver } = setUp();
+  recorder.noticeDelayMs = 100;
+  await click(voiceBtn, 2000);
+  for (const _ of [1, 2]) {
+    point("pointerdown");
+    await wait(60);
+    point("pointerup");
+    await click(voiceBtn, 60);
+  }
+  await wait(START_MS);
+  expect(handedOver()).toEqual(["to be sent"]);
+  expect(liveTracks()).toEqual([]);
 });
 
 test("the voice button neither records nor clears the strip while the camera is on", async () => {

@@ -14,7 +14,7 @@ import { resolveRecordingTarget } from "./recording-target";
 
 const VOICE_LOCK_DISTANCE_PX = 70;
 const VOICE_CANCEL_DISTANCE_PX = 70;
-/** The click that follows a press belongs to that press. */
+/** The click that follows a press belongs to that press, also when the press was refused. */
 const VOICE_CLICK_SUPPRESS_MS = 650;
 
 const PLAN: CapturePlan = { kind: "voice", devices: "microphone", constraints: { audio: true }, retryCooldownMs: 360 };
@@ -95,12 +95,11 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
 
   function onPress(event: PointerEvent): void {
     if (event.button !== 0 || recorder.current()?.recording) return;
-    const target = resolveVoiceTarget();
-    if (!target) return;
     stopEvent(event);
     capturePointer(voiceBtn, event.pointerId);
     ignoreClicksUntil = Date.now() + VOICE_CLICK_SUPPRESS_MS;
-    const take = recorder.begin(target);
+    const target = resolveVoiceTarget();
+    const take = target && recorder.begin(target);
     gesture = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, take };
     if (take) void startVoiceRecording(take);
   }
@@ -130,6 +129,8 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
   function onClick(): void {
     if (Date.now() < ignoreClicksUntil) return;
     if (recorder.current()?.recording) {
+      // The second click of a double click may come when the note is over.
+      ignoreClicksUntil = Date.now() + VOICE_CLICK_SUPPRESS_MS;
       recorder.finish();
       return;
     }
