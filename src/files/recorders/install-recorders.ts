@@ -1,6 +1,8 @@
 import type { AppState } from "../../core/model/app-state";
+import { conversationKey } from "../../core/model/chat-target";
 import { isSessionOver } from "../../core/model/state/account/online";
-import type { RecorderServices } from "./note-recorder";
+import { selectedConversationKey } from "../../core/model/state/selected-chat";
+import type { RecorderServices, Take } from "./note-recorder";
 import { createVideoNoteRecorderFeature } from "./video-note-recorder";
 import { createVoiceRecorderFeature } from "./voice-recorder";
 
@@ -14,6 +16,11 @@ function isInCall({ modal }: AppState): boolean {
   return modal?.kind === "call" && (!modal.incoming || modal.phase === "active");
 }
 
+/** A running recording may leave its chat. A camera that is only ready would stay on unseen, or film for another one. */
+function isLeftBehind(take: Take | null, state: AppState): boolean {
+  return take !== null && !take.recording && conversationKey(take.target) !== selectedConversationKey(state);
+}
+
 export function installRecorders(options: RecordersOptions): void {
   const { store } = options;
   const recorders = [createVoiceRecorderFeature(options), createVideoNoteRecorderFeature(options)];
@@ -24,9 +31,9 @@ export function installRecorders(options: RecordersOptions): void {
     const state = store.get();
     const isOtherUser = state.selfId !== userId;
     userId = state.selfId;
-    for (const { stop, interrupt } of recorders) {
+    for (const { current, stop, interrupt } of recorders) {
       if (isOtherUser) stop();
-      else if (isInCall(state) || isSessionOver(state)) interrupt();
+      else if (isInCall(state) || isSessionOver(state) || isLeftBehind(current(), state)) interrupt();
     }
   });
 }

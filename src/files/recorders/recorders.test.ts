@@ -234,6 +234,18 @@ test.each<[string, Partial<AppState>, string[]]>([
 });
 
 test.each([
+  ["a phone's chat list", null],
+  ["another chat", { kind: "dm", id: "300" } as const],
+])("a camera that records nothing yet is turned off when %s is opened", async (_, selected) => {
+  const { videoNoteBtn, click, store, liveTracks } = setUp();
+  await click(videoNoteBtn);
+  store.set({ page: "files" });
+  expect(liveTracks()).toHaveLength(2);
+  store.set({ selected });
+  expect(liveTracks()).toEqual([]);
+});
+
+test.each([
   [2, true],
   [3, false],
 ])("a dark picture with %i bright pixels counts as black: %s", (bright, black) => {

@@ -146,5 +146,5 @@ export function createVideoNoteRecorderFeature(options: RecorderServices & { vid
     permissions.bind();
   }
 
-  return { bind, stop: recorder.cancel, interrupt: recorder.interrupt };
+  return { bind, current: recorder.current, stop: recorder.cancel, interrupt: recorder.interrupt };
 }

@@ -149,5 +149,5 @@ export function createVoiceRecorderFeature({ voiceBtn, ...services }: RecorderSe
     permissions.bind();
   }
 
-  return { bind, stop: recorder.cancel, interrupt: recorder.interrupt };
+  return { bind, current: recorder.current, stop: recorder.cancel, interrupt: recorder.interrupt };
 }
