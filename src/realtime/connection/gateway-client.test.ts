@@ -76,12 +76,17 @@ test("no attempt is made while offline or hidden, and one follows as soon as tha
   ]);
 });
 
-test("the return of the network ends the pause before the next attempt", () => {
-  const { sockets, msUntilRetry } = startClient();
+test.each([
+  ["network", () => window.dispatchEvent(new Event("online"))],
+  ["user", () => setPageHidden(false)],
+])("the return of the %s ends the pause before the next attempt", (_, comeBack) => {
+  const { client, sockets, msUntilRetry } = startClient();
+  client.keepWhileHidden("call", true);
+  setPageHidden(true);
   for (let loss = 0; loss < 7; loss++) msUntilRetry();
   sockets.latest().drop();
   const attempts = sockets.all.length;
-  window.dispatchEvent(new Event("online"));
+  comeBack();
   vi.advanceTimersByTime(15_000);
   expect(sockets.all).toHaveLength(attempts + 1);
 });

@@ -57,7 +57,7 @@ export class GatewayClient implements Gateway {
 
     const [obstacle] = this.currentObstacles();
     if (obstacle) {
-      this.waitOut(obstacle);
+      this.awaitReturn();
       this.listener.onStatus({ conn: "disconnected", detail: obstacle });
       return;
     }
@@ -192,24 +192,21 @@ export class GatewayClient implements Gateway {
   }
 
   private scheduleReconnect(): void {
-    const [obstacle] = this.currentObstacles();
-    if (obstacle) {
-      this.waitOut(obstacle);
-      return;
-    }
+    this.awaitReturn();
+    if (this.currentObstacles().length > 0) return;
     const delayMs = reconnectDelayMs(this.attempts++, Date.now() - this.lastOpenAt);
     this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
-    // The network may go and come back during the pause, which is then over.
-    this.waitOut("offline");
   }
 
-  private waitOut(obstacle: Obstacle): void {
-    const [target, eventName] = obstacle === "offline" ? [window, "online"] : [document, "visibilitychange"];
-    const retry = () => {
-      if (obstacle === "offline" || !isPageHidden()) this.connect();
+  /** The return of the network, or of the user, ends the obstacle or the pause that there is. */
+  private awaitReturn(): void {
+    const wait = new AbortController();
+    const retry = ({ type }: Event) => {
+      if (type === "online" || !isPageHidden()) this.connect();
     };
-    target.addEventListener(eventName, retry);
-    this.cancelWait = () => target.removeEventListener(eventName, retry);
+    window.addEventListener("online", retry, { signal: wait.signal });
+    document.addEventListener("visibilitychange", retry, { signal: wait.signal });
+    this.cancelWait = () => wait.abort();
   }
 
   private cancelPendingWork(): void {
