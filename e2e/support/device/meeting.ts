@@ -66,8 +66,8 @@ const SCRIPTS = {
   missing: null,
 };
 
-/** A meeting service for one browser profile. Pass `device` to `openAs`. */
-export function standInMeetingService(script: keyof typeof SCRIPTS = "working") {
+/** A meeting service for one browser profile. Pass `device` to `openAs`. The headers are those of a meeting's page. */
+export function standInMeetingService(script: keyof typeof SCRIPTS = "working", headers?: Record<string, string>) {
   const visits: string[] = [];
   let scriptGate: Promise<void> = Promise.resolve();
 
@@ -81,7 +81,7 @@ export function standInMeetingService(script: keyof typeof SCRIPTS = "working") 
       const url = route.request().url();
       if (!url.endsWith("/external_api.js")) {
         visits.push(url);
-        return route.fulfill({ contentType: "text/html", body: MEETING_PAGE });
+        return route.fulfill({ contentType: "text/html", body: MEETING_PAGE, headers });
       }
       await scriptGate;
       const body = SCRIPTS[script];

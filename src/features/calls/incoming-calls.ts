@@ -122,8 +122,8 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       showToast(TAB_BLOCKED, { kind: "warn", timeoutMs: 7000 });
       return false;
     }
-    line.moveToMeetingTab(callId, tab);
     closeCall(callId);
+    line.moveToMeetingTab(callId, tab);
     showToast("Звонок открыт в новой вкладке", { kind: "success", timeoutMs: 6000 });
     return true;
   }
