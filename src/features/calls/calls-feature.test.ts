@@ -170,6 +170,20 @@ describe("being called", () => {
     expect([calls.phase(), calls.signals()]).toEqual([phase, ["call_invite_ack c1"]]);
   });
 
+  test.each(["declineCall", "closeCallModal"] as const)(
+    "a group call that is under way is silenced by %s without a word, since the user may be in it elsewhere",
+    (silence) => {
+      const calls = setUp();
+      calls.invite({ room: "g" });
+      calls.report("active");
+      calls.invite({ room: "g" });
+      calls[silence]("c1");
+      calls.invite({ room: "g" });
+      expect([calls.phase(), calls.status()]).toEqual([null, "Звонок отклонен"]);
+      expect(new Set(calls.signals())).toEqual(new Set(["call_invite_ack c1"]));
+    },
+  );
+
   test("an answer that cannot leave keeps the call ringing", async () => {
     const calls = setUp();
     calls.invite();

@@ -1,7 +1,7 @@
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import { isCallMessageType } from "../../core/model/frames/call-frames";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
-import { withoutDialog } from "../../core/model/state/dialogs";
+import { withDialogChanged } from "../../core/model/state/dialogs";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
 import { type CallsOptions, createCallContext, isOffered } from "./call-context";
@@ -13,10 +13,11 @@ import { createOutgoingCalls } from "./outgoing-calls";
 /** The signalling of calls. The server names a meeting room and the call window joins it: no media passes here. */
 export function createCallsFeature(options: CallsOptions) {
   const context = createCallContext(options);
-  const { store, showToast, tabNotifier, signal } = context;
+  const { store, showToast, tabNotifier } = context;
   const line = createCallLine(context);
   const { startCall, handleCreateResult, abandonCreation } = createOutgoingCalls(context, line);
-  const { handleInvite, acceptCall, declineCall, wasAcceptedHere, forgetAccepted } = createIncomingCalls(context, line);
+  const incoming = createIncomingCalls(context, line);
+  const { handleInvite, acceptCall, declineCall, turnDown, wasAcceptedHere, forgetAccepted } = incoming;
   protectLiveWork(() => context.shownCall() !== null);
 
   function handleState(frame: GatewayMessage): void {
@@ -38,8 +39,11 @@ export function createCallsFeature(options: CallsOptions) {
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
       context.enterPhase(call, "active", "В звонке");
-    } else if (!call.room) {
-      // Answered on another device. A group call can still be joined, so it rings on.
+    } else if (call.room) {
+      // It can still be joined, so it rings on.
+      store.set((before) => withDialogChanged(before, call, { isUnderWay: true }));
+    } else {
+      // Answered on another device.
       context.closeCall(call.callId);
     }
   }
@@ -68,7 +72,7 @@ export function createCallsFeature(options: CallsOptions) {
       return "Звонок отменен";
     }
     if (isOffered(call)) {
-      signal("call_reject", call.callId);
+      turnDown(call);
       return CALL_DECLINED;
     }
     line.leaveCall(call.callId);
@@ -80,7 +84,8 @@ export function createCallsFeature(options: CallsOptions) {
     const call = context.shownCall();
     if (!call) return;
     const status = hangUp(call);
-    store.set((state) => ({ ...withoutDialog(state), status }));
+    context.closeCall(call.callId);
+    store.set({ status });
   }
 
   // A reload or a closed tab takes the meeting with it.

@@ -19,6 +19,7 @@ const TAB_BLOCKED = "Браузер заблокировал новую вкла
 /** Being called: ringing, answering and declining. */
 export function createIncomingCalls(context: CallContext, line: CallLine) {
   const { store, showToast, tabNotifier, signal, shownCallWithId, closeCall } = context;
+  /** The call that has had its answer, and whether this tab has joined it. */
   let accepted: { callId: string; here: boolean } | null = null;
 
   // Every tab of the user rings. After one has answered, a "no" from another would end the call.
@@ -62,7 +63,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       phaseAt: Date.now(),
     };
     if (!shown) ring(call);
-    else if (shown.callId === callId) store.set((state) => withDialog(state, call));
+    else if (shown.callId === callId) store.set((state) => withDialog(state, { ...shown, ...call }));
     else signal("call_reject", callId);
   }
 
@@ -109,8 +110,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     const call = shownCallWithId(callId);
     if (!call) return;
     if (!signal("call_accept", callId)) return showToast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
-    accepted = { callId, here: true };
-    otherTabs.post({ userId: store.get().selfId, callId });
+    stopRinging(callId, true);
     if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
     context.enterPhase(call, "active", "Звонок…");
   }
@@ -128,13 +128,24 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     return true;
   }
 
+  function stopRinging(callId: string, here: boolean): void {
+    accepted = { callId, here };
+    otherTabs.post({ userId: store.get().selfId, callId });
+  }
+
+  /** The user may be in a group's call on another device, where a "no" from here would end it. */
+  function turnDown({ callId, isUnderWay }: CallModalState): void {
+    if (isUnderWay) stopRinging(callId, false);
+    else signal("call_reject", callId);
+  }
+
   function declineCall(callId: string): void {
     const offered = shownCallWithId(callId);
     if (!offered || !isOffered(offered)) return;
-    signal("call_reject", callId);
+    turnDown(offered);
     closeCall(callId);
     showToast(CALL_DECLINED, { kind: "info", timeoutMs: 5000 });
   }
 
-  return { handleInvite, acceptCall, declineCall, wasAcceptedHere, forgetAccepted };
+  return { handleInvite, acceptCall, declineCall, turnDown, wasAcceptedHere, forgetAccepted };
 }

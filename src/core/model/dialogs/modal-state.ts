@@ -99,6 +99,8 @@ export interface CallModalState {
   room?: string;
   title: string;
   incoming?: boolean;
+  /** A group's call that rings here while others talk already. */
+  isUnderWay?: boolean;
   phase: "creating" | "ringing" | "active";
   /** When the phase was entered, in milliseconds. */
   phaseAt: number;
