@@ -6,6 +6,7 @@ import { withDialogChanged, withoutDialog } from "../../core/model/state/dialogs
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { CALL_WAITS, IN_CALL } from "./call-texts";
 import { createMediaPreflight } from "./media-preflight";
 
 export interface CallsOptions {
@@ -45,11 +46,15 @@ export function createCallContext(options: CallsOptions) {
     return call?.callId === callId ? call : null;
   }
 
-  /** Takes the call off the screen, with the toast that offers to answer it. Nothing is sent. */
+  /** Takes the call off the screen, with the toast that offers to answer it and its status line. Nothing is sent. */
   function closeCall(callId: string): void {
-    if (!shownCallWithId(callId)) return;
-    const isOffer = store.get().toast?.actions.some(({ id }) => id === acceptActionId(callId));
-    store.set((state) => ({ ...withoutDialog(state), ...(isOffer && { toast: null }) }));
+    const call = shownCallWithId(callId);
+    if (!call) return;
+    store.set((state) => {
+      const isOffer = state.toast?.actions.some(({ id }) => id === acceptActionId(callId));
+      const isCallStatus = [call.title, CALL_WAITS, IN_CALL].includes(state.status);
+      return { ...withoutDialog(state), ...(isOffer && { toast: null }), ...(isCallStatus && { status: "" }) };
+    });
   }
 
   function enterPhase(call: CallModalState, phase: CallModalState["phase"], status = store.get().status): void {

@@ -4,6 +4,8 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import type { CallMode } from "../../core/model/dialogs/modal-state";
 import type { ToastKind } from "../../core/model/dialogs/toast";
 
+export const CALL_WAITS = "Звонок…";
+export const IN_CALL = "В звонке";
 export const CALL_DECLINED = "Звонок отклонен";
 export const CALL_ENDED = "Звонок завершен";
 

@@ -13,7 +13,7 @@ import { buildMeetRoomUrl, buildMeetUrl } from "./meet-url";
 const NOT_CONFIGURED = "Звонки не настроены (нет meet URL)";
 const ROOM = { call_id: "c1", room_name: "room", mode: "audio" };
 
-function setUp(overrides: Partial<AppState> = {}) {
+function setUp(overrides: Partial<AppState> = {}, shouldShowToast = () => true) {
   const store = signedInStore(overrides);
   const sent: OutgoingFrame[] = [];
   const send = vi.fn((frame: OutgoingFrame) => sent.push(frame) > 0);
@@ -23,7 +23,7 @@ function setUp(overrides: Partial<AppState> = {}) {
     store,
     send,
     showToast: (status) => store.set({ status }),
-    tabNotifier: { shouldShowToast: () => true, shouldShowSystemNotification: () => true },
+    tabNotifier: { shouldShowToast, shouldShowSystemNotification: () => true },
   });
 
   /** Places a call, and answers the function that gives the server's reply to it. */
@@ -161,13 +161,13 @@ describe("being called", () => {
   });
 
   test.each([
-    ["a direct call closes", {}, null],
-    ["a group call rings on", { room: "g" }, "ringing"],
-  ])("answered by somebody else, %s without a word", (_, fields, phase) => {
+    ["a direct call closes", {}, null, ""],
+    ["a group call rings on", { room: "g" }, "ringing", "Вызов в чате: #g (аудио)"],
+  ])("answered by somebody else, %s without a word", (_, fields, phase, status) => {
     const calls = setUp();
     calls.invite(fields);
     calls.report("active");
-    expect([calls.phase(), calls.signals()]).toEqual([phase, ["call_invite_ack c1"]]);
+    expect([calls.phase(), calls.status(), calls.signals()]).toEqual([phase, status, ["call_invite_ack c1"]]);
   });
 
   test.each(["declineCall", "closeCallModal"] as const)(
@@ -336,6 +336,15 @@ test("a call that a logout has ended is not reported by the next user", async ()
   calls.store.set({ modal: { kind: "auth" } });
   calls.store.set({ authed: true, selfId: PEER_ID, modal: null });
   expect(calls.signals()).toEqual([]);
+});
+
+test("the status line stops telling of a call whose end is announced in another tab", async () => {
+  const calls = setUp({}, () => false);
+  (await calls.place())();
+  calls.report("active");
+  expect(calls.status()).toBe("В звонке");
+  calls.report("ended");
+  expect(calls.status()).toBe("");
 });
 
 test("without a meeting service a created call is ended and an incoming one rejected", async () => {

@@ -6,7 +6,7 @@ import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { asText } from "../../core/readers";
 import { type CallsOptions, createCallContext, isOffered } from "./call-context";
 import { createCallLine } from "./call-line";
-import { CALL_DECLINED, CALL_ENDED, callEndLabel } from "./call-texts";
+import { CALL_DECLINED, CALL_ENDED, callEndLabel, IN_CALL } from "./call-texts";
 import { createIncomingCalls } from "./incoming-calls";
 import { createOutgoingCalls } from "./outgoing-calls";
 
@@ -38,7 +38,7 @@ export function createCallsFeature(options: CallsOptions) {
     if (state === "ringing" && call.phase !== "active") context.enterPhase(call, "ringing");
     if (state !== "active") return;
     if (!call.incoming || wasAcceptedHere(call.callId)) {
-      context.enterPhase(call, "active", "В звонке");
+      context.enterPhase(call, "active", IN_CALL);
     } else if (call.room) {
       // It can still be joined, so it rings on.
       store.set((before) => withDialogChanged(before, call, { isUnderWay: true }));

@@ -10,7 +10,7 @@ import { raiseSystemNotification } from "../../realtime/notifier/alerts";
 import { openTabChannel } from "../../realtime/tab-channel";
 import { acceptActionId, type CallContext, isOffered, readCallDetails } from "./call-context";
 import type { CallLine } from "./call-line";
-import { CALL_DECLINED, formatIncomingCallTitle } from "./call-texts";
+import { CALL_DECLINED, CALL_WAITS, formatIncomingCallTitle } from "./call-texts";
 import { buildMeetUrl } from "./meet-url";
 
 const CHANNEL_NAME = "tolvira_calls_bus_v1";
@@ -112,7 +112,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     if (!signal("call_accept", callId)) return showToast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
     stopRinging(callId, true);
     if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
-    context.enterPhase(call, "active", "Звонок…");
+    context.enterPhase(call, "active", CALL_WAITS);
   }
 
   /** A phone gives the meeting a tab of its own. Answers whether the browser allowed one. */

@@ -11,7 +11,7 @@ import { asFlag, asPositiveInteger, asText } from "../../core/readers";
 import { createAbandonedCreations } from "./abandoned-creations";
 import { type CallContext, readCallDetails } from "./call-context";
 import type { CallLine } from "./call-line";
-import { callErrorText, formatCallTitle } from "./call-texts";
+import { CALL_WAITS, callErrorText, formatCallTitle } from "./call-texts";
 import { buildMeetUrl } from "./meet-url";
 
 const NO_ANSWER_MS = 9000;
@@ -124,7 +124,7 @@ export function createOutgoingCalls(context: CallContext, line: CallLine) {
       closeCreatingDialog();
       return;
     }
-    store.set((state) => ({ ...withDialog(state, outgoingCall(details, "ringing")), status: "Звонок…" }));
+    store.set((state) => ({ ...withDialog(state, outgoingCall(details, "ringing")), status: CALL_WAITS }));
     if (!tabNotifier.shouldShowToast(`call_ringing:${details.callId}`)) return;
     const target = calledChat(details);
     const text = target ? `Вызываем: ${formatTargetLabel(store.get(), target)}` : "Вызываем…";
