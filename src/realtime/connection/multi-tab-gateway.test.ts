@@ -180,6 +180,12 @@ test("a hidden tab with a call takes the lead and reconnects, until the call end
   await vi.advanceTimersByTimeAsync(5000);
   expect(sockets.all).toHaveLength(3);
 
+  // Who returns does not wait for a socket that may never open.
+  setPageHidden(false);
+  await settle();
+  expect(sockets.all).toHaveLength(4);
+  setPageHidden(true);
+  await settle();
   sockets.latest().accept();
   follower.gateway.keepWhileHidden("call", false);
   expect([follower.gateway.getRole(), sockets.latest().readyState]).toEqual(["follower", WebSocket.CLOSING]);

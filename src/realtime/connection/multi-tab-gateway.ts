@@ -115,10 +115,9 @@ export class MultiTabGateway implements Gateway {
   };
 
   private isTrusted(): boolean {
-    if (this.hiddenNeeds.includes("call")) return true;
     // What the socket has not delivered yet would be lost with it. The bytes can wait where the browser doesn't see them.
     const isInUse = this.carriesFile || Date.now() - this.neededAt < MAX_SILENCE_MS;
-    return isInUse && this.reported?.conn === "connected";
+    return (isInUse || this.hiddenNeeds.includes("call")) && this.reported?.conn === "connected";
   }
 
   /** A frozen tab could neither use the connection nor pass it on, and the server would take its user for present. */
