@@ -87,7 +87,7 @@ test("an outage leaves the chats open to read and write in, and ends without a p
   expect(gateway.received("auth").map((frame) => "session" in frame)).toEqual([false, true]);
 });
 
-test("an edit that was lost with the connection is made after the next sign-in", async ({
+test("an edit and a block that were lost with the connection are made after the next sign-in", async ({
   openAs,
   anna,
   boris,
@@ -101,9 +101,13 @@ test("an edit that was lost with the connection is made after the next sign-in",
   gateway.loseRequest("message_edit", anna);
   await say(page, "Встреча в 9");
   await gateway.waitFor("message_edit", anna);
+  gateway.loseRequest("block_set", anna);
+  await chooseFromMenu(chatRow(page, boris.id).first(), "block_toggle");
+  await gateway.waitFor("block_set", anna);
 
   gateway.dropSockets(anna);
   await expect(line(page, "Встреча в 9")).toBeVisible();
+  await expect.poll(() => [...anna.blocked]).toEqual([boris.id]);
 });
 
 test("two tabs share one socket, and the lead moves when its owner hides or closes", async ({

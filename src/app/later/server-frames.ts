@@ -1,4 +1,5 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { asText } from "../../core/readers";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
 import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
@@ -6,7 +7,7 @@ import { createPreviewBatch } from "../../realtime/handlers/messages/preview-bat
 import type { AppContext } from "../app-context";
 
 /** Gives what applies a frame of the server to the state. */
-export function wireServerFrames({ store, send, features }: AppContext, onSessionLost: () => void) {
+export function wireServerFrames({ store, send, outbound, features }: AppContext, onSessionLost: () => void) {
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -22,5 +23,7 @@ export function wireServerFrames({ store, send, features }: AppContext, onSessio
     if (previews.take(frame)) return;
     handleServerMessage(frame, store, services);
     if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
+    // The last answer to what is asked for after each sign-in.
+    if (frame.type === "profile" && asText(frame.id) === store.get().selfId) outbound.onGreeted();
   };
 }

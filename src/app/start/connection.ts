@@ -32,6 +32,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
   const serverFrames = recoverableModule("server_frames", async () =>
     (await import("../later/server-frames")).wireServerFrames(app, onSessionLost),
   );
+  let heardAt = 0;
 
   function onAuthed(): void {
     const state = store.get();
@@ -53,13 +54,14 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     features.authFeature.onDisconnected();
     onSessionLost();
     // A tab that hands the connection over closes it in order, and nothing is lost.
-    onChatPrefsDisconnect(store, { isLoss: detail !== "handoff" });
+    onChatPrefsDisconnect(store, detail === "handoff" ? Number.POSITIVE_INFINITY : heardAt);
   }
 
   return createGatewayConnection({
     store,
     earlyGateway,
     noteAnswer(frame) {
+      heardAt = Date.now();
       const refused = outbound.noteAnswer(frame);
       if (refused?.change.type !== "message_edit") return;
       const { id, text } = refused.change;

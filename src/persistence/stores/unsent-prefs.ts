@@ -6,7 +6,7 @@ import { normalizeArchivedList, normalizePins } from "./chat-lists";
 import { mergeEdits } from "./merge-edits";
 import { createUserStore } from "./user-store";
 
-/** A dead connection is noticed by then. */
+/** Whoever hears the server so long after a change had a live connection, which has carried it. */
 const DOUBTFUL_MS = 60_000;
 
 /** How a user has arranged the list of chats, from a frame or from the device. What it leaves out stays absent. */
@@ -74,13 +74,14 @@ export function sendPrefs(send: Send, userId: string, values: ChatPrefs): void {
 }
 
 /**
- * Called when the connection ends. Answers the parts that were sent shortly before a loss. The server does not answer
- * them, so they may have been lost too. It has got all others.
+ * Called when the connection ends, which can be long after it has died: `aliveAt` is when it last worked for certain.
+ * Answers the parts that were sent shortly before that, or later. The server does not answer them, so they may have been
+ * lost too. It has got all others.
  */
-export function takeDoubtfulParts(userId: string, isLoss: boolean): string[] {
+export function takeDoubtfulParts(userId: string, aliveAt: number): string[] {
   const sent = [...lastSent].filter(([, last]) => last.userId === userId);
   lastSent.clear();
-  const doubtful = sent.filter(([, { at }]) => isLoss && Date.now() - at < DOUBTFUL_MS);
+  const doubtful = sent.filter(([, { at }]) => aliveAt - at < DOUBTFUL_MS);
   const arrived = sent.filter((entry) => !doubtful.includes(entry)).map(([part, { value }]) => [part, value]);
   onServer.set(userId, { ...onServer.get(userId), ...readChatPrefs(Object.fromEntries(arrived)) });
   return doubtful.map(([part]) => part);

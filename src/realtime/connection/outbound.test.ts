@@ -157,3 +157,95 @@ test.each([
   onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }] });
   expect(toGateway).toHaveBeenCalledOnce();
 });
+
+const room = (details: object) => ({ id: "r", name: "Дача", owner_id: SELF_ID, handle: null, ...details });
+const profile = (details: object) => ({ profiles: { [SELF_ID]: { id: SELF_ID, display_name: "Анна", ...details } } });
+const INFO = { description: "Дом у реки", rules: null };
+const PROFILE = { display_name: "Анна", handle: null, bio: "Рисую карты", status: null };
+const BLOCK: OutgoingFrame = { type: "block_set", peer: "1", value: true };
+const SAVE: OutgoingFrame = { type: "profile_set", ...PROFILE };
+
+test.each<[OutgoingFrame, Partial<AppState>]>([
+  [{ type: "mute_set", peer: "1", value: true }, { muted: ["1"] }],
+  [BLOCK, { blocked: ["1"] }],
+  [{ type: "group_post_set", group_id: "r", member_id: "1", value: true }, { groups: [room({ post_banned: ["1"] })] }],
+  [{ type: "group_rename", group_id: "r", name: "Школа" }, { groups: [room({ name: "Школа" })] }],
+  [{ type: "board_rename", board_id: "r", name: "Школа" }, { boards: [room({ name: "Школа" })] }],
+  [{ type: "group_set_info", group_id: "r", ...INFO }, { groups: [room(INFO)] }],
+  [{ type: "board_set_info", board_id: "r", ...INFO }, { boards: [room(INFO)] }],
+  [SAVE, profile(PROFILE)],
+])("%j is repeated after the user's sign-ins until it is answered, unless the server has it", (frame, arrived) => {
+  const { store, send, toGateway, noteAnswer, onSessionLost, onGreeted, onLogout } = setUp({
+    groups: [room({})],
+    boards: [room({})],
+    ...profile({}),
+  });
+  const comeBack = () => {
+    onSessionLost();
+    onGreeted();
+  };
+  send(frame);
+  for (const _ of ["lost", "lost again"]) comeBack();
+  expect(toGateway.mock.calls.map(([sent]) => sent)).toEqual([frame, frame, frame]);
+  noteAnswer({ type: `${frame.type}_result`, ok: true });
+  comeBack();
+  expect(toGateway).toHaveBeenCalledTimes(3);
+
+  send(frame);
+  onLogout();
+  comeBack();
+  expect(toGateway).toHaveBeenCalledTimes(4);
+
+  send(frame);
+  store.set(arrived);
+  comeBack();
+  expect(toGateway).toHaveBeenCalledTimes(5);
+});
+
+test("of a lost form, what another device has changed since stays", () => {
+  const { store, send, toGateway, onSessionLost, onGreeted } = setUp(profile({}));
+  send(SAVE);
+  onSessionLost();
+  store.set(profile({ status: "В отпуске" }));
+  onGreeted();
+  expect(toGateway).toHaveBeenLastCalledWith({ ...SAVE, status: "В отпуске" });
+});
+
+test("only the last value is repeated, and one that was saved offline goes out too", () => {
+  const { store, send, toGateway, onSessionLost, onGreeted } = setUp(profile({}));
+  const unblock: OutgoingFrame = { ...BLOCK, value: false };
+  for (const frame of [BLOCK, unblock]) send(frame);
+  onSessionLost();
+  store.set({ blocked: ["1"] });
+  toGateway.mockReturnValue(false);
+  for (const frame of [SAVE, { ...BLOCK, peer: "2" }]) send(frame);
+  onSessionLost();
+  toGateway.mockReset().mockReturnValue(true);
+  onGreeted();
+  expect(toGateway.mock.calls).toEqual([[unblock], [SAVE]]);
+});
+
+test("a server that never answers a request gets it a few times", () => {
+  const { send, toGateway, onSessionLost, onGreeted } = setUp();
+  send(BLOCK);
+  for (let signIns = 0; signIns < 20; signIns++) {
+    onSessionLost();
+    onGreeted();
+  }
+  expect(toGateway).toHaveBeenCalledTimes(6);
+});
+
+test.each([
+  ["and changed", { id: 1, text: "в семь" }, [EDIT]],
+  ["once if it is gone", { id: 0, text: "" }, []],
+])("the message of a lost edit is asked for by its id %s", (_, row, repeated) => {
+  const { send, toGateway, onSessionLost, onGreeted, onHistory } = setUp(CHATS);
+  send(EDIT);
+  onSessionLost();
+  toGateway.mockClear();
+  onGreeted();
+  onHistory({ type: "history_result", peer: PEER_ID, before_id: 2, rows: [row] });
+  onGreeted();
+  const ask = { type: "history", peer: PEER_ID, before_id: 2, limit: 1 };
+  expect(toGateway.mock.calls.map(([sent]) => sent)).toEqual([ask, ...repeated]);
+});

@@ -1,3 +1,4 @@
+import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { GatewayMessage, OutgoingFrame, Send, SendTag } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
 import { createLostChanges } from "./lost-changes";
@@ -11,17 +12,17 @@ import { createSingleRequests } from "./single-requests";
  */
 export function createOutbound(store: Store, toGateway: Send) {
   const singleRequests = createSingleRequests();
-  const lostChanges = createLostChanges(store, sendNow);
+  const lostChanges = createLostChanges(store, toGateway);
 
   const send: Send = (frame, tag) => keepUntilResumed(store, frame, () => sendNow(frame, tag));
 
   function sendNow(frame: OutgoingFrame, tag?: SendTag): boolean {
     const isSent = singleRequests.sendOnce(frame, () => toGateway(frame, tag));
-    if (isSent) lostChanges.noteSent(frame);
+    if (isSent || traitsOf(frame).unsent === "dropped") lostChanges.noteSent(frame);
     return isSent;
   }
 
-  /** Answers the change to a message that the server refuses with this frame. */
+  /** Answers the change that the server refuses with this frame. */
   function noteAnswer(frame: GatewayMessage) {
     singleRequests.noteAnswer(frame);
     return lostChanges.noteAnswer(frame);
@@ -37,5 +38,6 @@ export function createOutbound(store: Store, toGateway: Send) {
     lostChanges.onLogout();
   }
 
-  return { send, noteAnswer, onHistory: lostChanges.onHistory, onSessionLost, onLogout };
+  const { onGreeted, onHistory } = lostChanges;
+  return { send, noteAnswer, onGreeted, onHistory, onSessionLost, onLogout };
 }

@@ -22,7 +22,10 @@ interface FrameTraits<Field = string> {
   askedBy?: string;
   /** The server always answers with one of these or an "error". If it stays silent, the network path is dead. */
   answers?: readonly string[];
-  /** A change to a message, which is repeated if the connection is lost before this answer has come. */
+  /**
+   * It sets a value, and is repeated after the next sign-in if the connection is lost before this answer has come. So is
+   * a "dropped" one that found no connection (`src/realtime/connection/lost-changes.ts`).
+   */
   confirmedBy?: string;
 }
 
@@ -36,7 +39,7 @@ const FRAME_TRAITS = {
   sessions_logout_others: { unsent: "kept", once: [] },
 
   profile_get: { unsent: "kept" },
-  profile_set: { unsent: "kept" },
+  profile_set: { unsent: "dropped", confirmedBy: "profile_set_result" },
   avatar_get: { unsent: "kept" },
   avatar_set: { unsent: "refused" },
   avatar_clear: { unsent: "refused" },
@@ -57,8 +60,8 @@ const FRAME_TRAITS = {
   authz_response: { unsent: "refused", once: ["peer"], askedBy: "authz_request" },
   authz_cancel: { unsent: "refused", once: ["peer"] },
   friend_remove: { unsent: "refused" },
-  mute_set: { unsent: "refused" },
-  block_set: { unsent: "refused" },
+  mute_set: { unsent: "refused", confirmedBy: "mute_set_result" },
+  block_set: { unsent: "refused", confirmedBy: "block_set_result" },
   prefs_set: { unsent: "kept" },
   search: { unsent: "kept" },
 
@@ -86,11 +89,11 @@ const FRAME_TRAITS = {
   group_list: { unsent: "kept" },
   group_info: { unsent: "kept" },
   group_create: { unsent: "kept", once: [] },
-  group_rename: { unsent: "kept", answers: ["group_rename_result"] },
-  group_set_info: { unsent: "kept" },
+  group_rename: { unsent: "dropped", answers: ["group_rename_result"], confirmedBy: "group_rename_result" },
+  group_set_info: { unsent: "dropped", confirmedBy: "group_set_info_result" },
   group_add: { unsent: "kept", once: ["group_id", "members"], answers: ["group_add_result"] },
   group_remove: { unsent: "refused", once: ["group_id", "members"], answers: ["group_remove_result"] },
-  group_post_set: { unsent: "refused" },
+  group_post_set: { unsent: "refused", confirmedBy: "group_post_set_result" },
   group_invite_response: { unsent: "refused", once: ["group_id"], askedBy: "group_invite" },
   group_join_request: { unsent: "refused", once: ["group_id"] },
   group_join_response: { unsent: "refused", once: ["group_id", "peer"], askedBy: "group_join_request" },
@@ -100,8 +103,8 @@ const FRAME_TRAITS = {
   board_list: { unsent: "kept" },
   board_info: { unsent: "kept" },
   board_create: { unsent: "kept", once: [] },
-  board_rename: { unsent: "kept", answers: ["board_rename_result"] },
-  board_set_info: { unsent: "kept" },
+  board_rename: { unsent: "dropped", answers: ["board_rename_result"], confirmedBy: "board_rename_result" },
+  board_set_info: { unsent: "dropped", confirmedBy: "board_set_info_result" },
   board_add: { unsent: "kept", once: ["board_id", "members"], answers: ["board_add_result"] },
   board_invite: { unsent: "kept", once: ["board_id", "members"] },
   board_remove: { unsent: "refused", once: ["board_id", "members"], answers: ["board_remove_result"] },
@@ -116,7 +119,7 @@ type FrameWith<Trait> = FrameOf<{ [Type in keyof Table]: Table[Type] extends Tra
 
 /** Its sender must tell the user when it could not be sent. */
 export type NowOrNeverFrame = FrameWith<{ unsent: "refused" }>;
-export type MessageChange = FrameWith<{ confirmedBy: string }>;
+export type ChangeFrame = FrameWith<{ confirmedBy: string }>;
 
 /** Another tab may run a newer release, and hand over a frame that this one does not know. Such a frame has no traits. */
 export function traitsOf({ type }: OutgoingFrame): Partial<FrameTraits> {

@@ -3,6 +3,8 @@ import { PEER_KEY } from "../../../testing/messages";
 import { signedIn } from "../../../testing/signed-in";
 import { onChatPrefsDisconnect, publishChatFolders, setPinnedChats } from "./chat-prefs";
 
+const ORDERLY = Number.POSITIVE_INFINITY;
+
 test("a tab without the connection leaves the server's arrangement to the one that has it", () => {
   const { store, receive } = signedIn({ netLeader: false, pinned: [PEER_KEY] });
   receive({ type: "prefs", muted: ["a"], chat_pins: ["dm:old"] });
@@ -29,18 +31,22 @@ test("what was arranged offline is sent again when the next connection is lost t
   setPinnedChats({ store, send }, [PEER_KEY]);
   store.set({ conn: "connected" });
   receive({ type: "prefs", chat_pins: ["dm:old"] });
-  onChatPrefsDisconnect(store, { isLoss: true });
+  onChatPrefsDisconnect(store, Date.now());
   receive({ type: "prefs", chat_pins: ["dm:old"] });
   expect(store.get().pinned).toEqual([PEER_KEY]);
 });
 
 test.each([
-  ["a lost connection is", true, [PEER_KEY]],
-  ["an orderly close is not", false, ["dm:old"]],
-])("what was sent just before %s sent again", (_, isLoss, pinned) => {
+  ["a loss is", 0, [PEER_KEY]],
+  ["a loss that is noticed minutes later is", 300_000, [PEER_KEY]],
+  ["an orderly close is not", null, ["dm:old"]],
+])("what was sent just before %s sent again", (_, unnoticedMs, pinned) => {
+  vi.useFakeTimers();
+  const heardAt = Date.now();
   const { store, receive, send } = signedIn({ pinned: ["dm:old"] });
   setPinnedChats({ store, send }, [PEER_KEY]);
-  onChatPrefsDisconnect(store, { isLoss });
+  vi.advanceTimersByTime(unnoticedMs ?? 0);
+  onChatPrefsDisconnect(store, unnoticedMs === null ? ORDERLY : heardAt);
   receive({ type: "prefs", chat_pins: ["dm:old"] });
   expect(store.get().pinned).toEqual(pinned);
 });
@@ -60,7 +66,7 @@ test.each([
   setPinnedChats({ store, send }, [PEER_KEY, "dm:a"]);
   store.set({ sidebarFolderId: "work" });
   publishChatFolders({ store, send });
-  onChatPrefsDisconnect(store, { isLoss: true });
+  onChatPrefsDisconnect(store, Date.now());
   store.set({ conn: "connected" });
 
   receive({ type: "prefs", chat_pins: ["dm:c", "dm:a", "dm:b"], chat_folders: arrangement([work, family]) });
@@ -70,14 +76,14 @@ test.each([
 });
 
 test.each([
-  ["in doubt", true],
-  ["known to have arrived", false],
-])("the first pins of two devices are joined without one that was taken back after a change %s", (_, isLoss) => {
-  const { store, receive, send } = signedIn({ selfId: `100-000-${isLoss}` });
+  ["in doubt", 0],
+  ["known to have arrived", ORDERLY],
+])("the first pins of two devices are joined without one that was taken back after a change %s", (_, aliveAt) => {
+  const { store, receive, send } = signedIn({ selfId: `100-000-${aliveAt}` });
   receive({ type: "prefs" });
   setPinnedChats({ store, send }, ["dm:a"]);
   store.set({ conn: "disconnected", authed: false });
-  onChatPrefsDisconnect(store, { isLoss });
+  onChatPrefsDisconnect(store, aliveAt);
 
   setPinnedChats({ store, send }, [PEER_KEY]);
   store.set({ conn: "connected", authed: true });

@@ -32,10 +32,10 @@ function tellServer({ store, send }: ChatPrefsServices, part: Part): void {
 }
 
 /** The server does not answer, so what it was told last may have been lost with the connection, and is told again. */
-export function onChatPrefsDisconnect(store: Store, { isLoss }: { isLoss: boolean }): void {
+export function onChatPrefsDisconnect(store: Store, aliveAt: number): void {
   const state = store.get();
   const userId = state.selfId ?? "";
-  const doubtful = takeDoubtfulParts(userId, isLoss);
+  const doubtful = takeDoubtfulParts(userId, aliveAt);
   for (const [part, read] of Object.entries(readPart)) {
     if (doubtful.includes(part)) keepUnsentPrefs(userId, read(state));
   }
