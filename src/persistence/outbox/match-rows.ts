@@ -1,6 +1,7 @@
 /** Finds out which of the waiting messages the server has already, by comparing them with the rows of its history. */
 import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
+import { dmKey, roomKey } from "../../core/model/chat-target";
 import type { OutboxEntry } from "../../core/model/composer";
 import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../core/model/files";
 import type { ChatMessage, FileAttachment } from "../../core/model/message";
@@ -11,7 +12,7 @@ import { applyFileTransfersLocal } from "../stores/delivery-state";
 import { loadFileTransfersForUser } from "../stores/file-transfers";
 import { isLineOfUpload } from "../stores/lasting-transfers";
 import { stageOf } from "./message-stage";
-import { settle, updateOwnLines } from "./outbox-lines";
+import { findLine, settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
 /** How far the server's clock may be from where it is taken to be. */
@@ -50,14 +51,19 @@ function fitsTime({ attempts, ts, lastAttemptAt = 0 }: OutboxEntry, row: ChatMes
   return to >= earliest - CLOCK_SLACK_SECONDS && from <= latest + CLOCK_SLACK_SECONDS;
 }
 
+/** Whether both are replies, to different messages. A server may leave out what a message answers. */
+const answersAnother = ({ reply }: ChatMessage, line?: ChatMessage) =>
+  Boolean(reply?.id && line?.reply?.id && reply.id !== line.reply.id);
+
 /**
  * Whether a row of the history may be this outbox entry's message. The text must be the same, and the id higher than
  * those that the chat held at the first attempt. The time must fit too, unless the server is known to have the message,
  * or nothing is known of the server's clock.
  */
 function isCopyOf(entry: OutboxEntry, row: ChatMessage, state: AppState): boolean {
-  const { text, attempts, afterId } = entry;
+  const { text, attempts, afterId, localId, room, to = "" } = entry;
   if (!attempts || (row.id ?? 0) <= (afterId ?? 0) || !isSameText(text, row.text)) return false;
+  if (answersAnother(row, findLine(state, { chatKey: room ? roomKey(room) : dmKey(to), localId }))) return false;
   const isIdEnough = state.serverAheadSeconds === null && afterId !== undefined;
   return isIdEnough || stageOf(entry) === "accepted" || fitsTime(entry, row, state);
 }
@@ -112,7 +118,8 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
   // already been saved for the last time.
   const entryOf = ({ localId }: ChatMessage) => entries.find((other) => other.localId === localId);
   const isFailed = (line: ChatMessage) => !line.attachment && stageOf(entryOf(line), line) === "failed";
-  const isAlike = (line: ChatMessage) => !isOlder(row, line, state) && isSameText(line.text, row.text);
+  const isAlike = (line: ChatMessage) =>
+    !isOlder(row, line, state) && isSameText(line.text, row.text) && !answersAnother(row, line);
   const lines = state.conversations[chatKey] ?? [];
   return (entry ?? lines.find((line) => line.localId && !line.id && isFailed(line) && isAlike(line)))?.localId;
 }

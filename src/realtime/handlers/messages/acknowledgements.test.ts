@@ -117,6 +117,22 @@ test.each([
   expect(left()).toEqual(expected);
 });
 
+test.each([
+  ["that answers another message", { id: 3 }, false],
+  ["that answers the same message", { id: 2 }, true],
+  ["whose answered message the server leaves out", undefined, true],
+])("a reply that waits or has failed meets a row with its text %s", (_, reply, isTaken) => {
+  const question = unsent("a", { text: "да", ts: BASE_TS, reply: { id: 2 } });
+  const row = outgoing(10, { text: "да", ...(reply && { reply }) });
+  const { store, left } = waiting([question], ["a"]);
+  store.set((state) => settleRows(state, PEER_KEY, [row]));
+  expect(left()).toEqual(isTaken ? [] : ["a"]);
+
+  store.set({ outbox: {}, conversations: { [PEER_KEY]: [{ ...question, status: "error" }] } });
+  store.set((state) => settleRows(state, PEER_KEY, [row]));
+  expect(store.get().conversations[PEER_KEY]).toMatchObject([{ id: isTaken ? 10 : null }]);
+});
+
 test("history names the message of a file whose offer got no answer, for the second try to replace", () => {
   const file = { kind: "file", name: "a.zip", size: 3 } as const;
   const { store } = signedIn({
