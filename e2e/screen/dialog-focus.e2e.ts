@@ -4,7 +4,7 @@ import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line, sidebarTab } from "../support/locators";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
-import { viewer } from "../support/viewer";
+import { openFilesPage, silentWav, viewer } from "../support/viewer";
 
 const fileButton = (page: Page, name: string) =>
   page.locator(`button[data-action="open-file-viewer"][data-name="${name}"]`);
@@ -80,6 +80,64 @@ test("after a dialog, a page or the emoji picker the user types on in the field 
   await page.keyboard.press("Escape");
   await page.keyboard.type("и");
   await expect(filter).toHaveValue("Бори");
+});
+
+test("a click on a button or a link leaves the caret with who is writing, and no space presses it again", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const pins = seed.messages(boris, anna, 40).slice(0, 3);
+  seed.message(boris, anna, "https://example.org/", { reactions: [[boris, "🔥"]] });
+  await seed.file(boris, anna, { name: "voice_1.wav", mime: "audio/wav", bytes: silentWav() });
+  const stored = JSON.stringify({ v: 2, pinned: { [`dm:${boris.id}`]: pins.map(({ id }) => id) } });
+  const entry = { key: `tolvira_pinned_messages_v2:${anna.id}`, stored };
+  const page = await openAs(anna, {
+    permissions: ["camera", "microphone"],
+    prepare: (fresh) => fresh.addInitScript(({ key, stored }) => localStorage.setItem(key, stored), entry),
+  });
+  await openChat(page, boris);
+  page.on("popup", (tab) => tab.close());
+  let choosers = 0;
+  page.on("filechooser", () => choosers++);
+  let written = "";
+  async function expectToWriteOn(): Promise<void> {
+    for (const key of ["q", "Space"]) await page.keyboard.press(key);
+    written += "q ";
+    await expect(composer(page)).toHaveValue(written);
+  }
+
+  await chooseFromMenu(page.locator(".chat-voice"), "msg_reply");
+  for (const control of [
+    ".composer-helper-cancel",
+    ".chat-voice-play",
+    ".msg-link",
+    ".msg-react",
+    ".composer-attach",
+    ".composer-video-note",
+    ".composer-recorder-cancel",
+    ".sidebar-tab-active",
+    ".chat-info-btn",
+    ".right-col-close",
+    ".chat-pinned-close",
+    ".chat-pinned-body",
+    ".chat-jump",
+  ]) {
+    await page.locator(control).first().click();
+    await expectToWriteOn();
+  }
+  await expect(page.locator(".chat-pinned-count")).toHaveText(/\/2$/);
+  expect(choosers).toBe(1);
+
+  await page.getByRole("button", { name: "Открыть эмодзи" }).click();
+  await page.getByRole("dialog", { name: "Эмодзи" }).getByRole("searchbox").click();
+  await page.locator(".chat-host").click({ position: { x: 5, y: 5 } });
+  await expectToWriteOn();
+
+  await openFilesPage(page);
+  await page.locator(".nav-toggle").click();
+  await expectToWriteOn();
 });
 
 test("after a double click on the button that opens a page the user types into the page", async ({ anna, openAs }) => {

@@ -1,4 +1,5 @@
 import { isTextField, type TextField } from "../core/dom/build-element";
+import { closestToTarget } from "../core/dom/event-target";
 import { focusElement } from "../core/dom/focus";
 import { isCoarsePointerUi } from "../core/platform/device/device-traits";
 
@@ -21,6 +22,9 @@ export function createFocusKeeper(app: Surface) {
   let front = app;
   /** The field that the next key would go to; null once the user has done anything but write. */
   let writingIn: TextField | null = null;
+  /** The button or link that the mouse pressed last, until the user goes on by keyboard. */
+  let clicked: Element | null = null;
+  let clickedByWriter = false;
 
   function noteWriting({ target }: Event): void {
     writingIn = isTextField(target) ? target : null;
@@ -37,6 +41,8 @@ export function createFocusKeeper(app: Surface) {
 
   function noteKey({ target, key }: KeyboardEvent): void {
     if (LEAVING_KEYS.test(key)) writingIn = null;
+    if (target === clicked) return;
+    clicked = null;
     notePlace(target);
   }
 
@@ -45,15 +51,24 @@ export function createFocusKeeper(app: Surface) {
   }
 
   /** A clicked button is no place to come back to, since typing there goes nowhere; one that is used by keyboard is. */
-  function notePress(event: Event): void {
+  function notePress(event: PointerEvent): void {
     noteWriting(event);
     if (!isTextField(places.get(front.root))) places.delete(front.root);
+    clicked = event.pointerType === "mouse" ? closestToTarget(event, "button, a") : null;
+    clickedByWriter = clicked !== null && isTextField(document.activeElement);
+  }
+
+  /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */
+  function noteRelease(): void {
+    if (!clickedByWriter) return;
+    giveFocus(front);
+    writingIn = null;
   }
 
   function giveFocus({ root, focus }: Surface): void {
     // Whoever brought the surface to the front may have chosen a place in it already.
     const focused = document.activeElement;
-    if (focused !== root && root.contains(focused)) return;
+    if (focused !== root && focused !== clicked && root.contains(focused)) return;
     const place = places.get(root);
     // After a dialog the keyboard of a touch screen rises only if the user asks for it.
     if (root === app.root && isTextField(place) && isCoarsePointerUi()) return;
@@ -77,6 +92,7 @@ export function createFocusKeeper(app: Surface) {
   document.addEventListener("keydown", noteKey, { capture: true });
   document.addEventListener("input", noteWriting, { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
+  document.addEventListener("pointerup", noteRelease, { capture: true });
   window.addEventListener("popstate", noteStepBack, { capture: true });
   return { settle, notePlace };
 }

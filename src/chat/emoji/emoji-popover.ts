@@ -45,13 +45,18 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     focusComposer();
   }
 
+  /** Takes the focus neither from another field or a dialog, nor from a text that has been marked. */
+  function writeOn(): void {
+    const { activeElement, body } = document;
+    const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
+    if (isNowhere || inputWrap.contains(activeElement)) focusComposer();
+  }
+
   function close(): void {
     if (!openedFor) return;
     openedFor = null;
     emojiButton.classList.remove("btn-active");
-    // Not taken from another field or a dialog. In Safari a pressed button leaves the focus with the page.
-    const { activeElement, body } = document;
-    if (activeElement === body || inputWrap.contains(activeElement)) focusComposer();
+    writeOn();
     picker.hide();
   }
 
@@ -90,7 +95,10 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
   /** The button is left to its own click, which would otherwise reopen what its press had closed. */
   function closeOnOutsidePress(event: PointerEvent): void {
     const path = event.composedPath();
-    if (!path.includes(picker.element) && !path.includes(emojiButton)) close();
+    if (!openedFor || path.includes(picker.element) || path.includes(emojiButton)) return;
+    close();
+    // The press itself goes on to take the focus.
+    document.addEventListener("pointerup", writeOn, { once: true });
   }
 
   (inputWrap.querySelector(".composer-field") ?? inputWrap).append(picker.element);
