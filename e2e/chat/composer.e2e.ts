@@ -1,4 +1,4 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { afterPaint, composer, distanceFromBottom, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
 import { line, statusLine } from "../support/locators";
@@ -320,6 +320,41 @@ test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is bein
   await expectOwnSteps("Жду", "...");
   await page.keyboard.press("Escape");
   await expectOwnSteps("for all!", "!");
+});
+
+test("undoing stays in the field that is in use, and leaves the others as they are", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Команда", [anna, boris]);
+  const page = await openChatToWrite(await openAs(anna), group);
+  await page.locator(".chat-info-btn").click();
+  const text = composer(page);
+  const description = page.getByLabel("Описание");
+  const filter = page.locator(".sidebar-search-input");
+  const writeIn = async (field: Locator) => {
+    await field.click();
+    await page.keyboard.type("abc");
+  };
+  const holdUndo = async () => {
+    for (let times = 0; times < 6; times++) await page.keyboard.press("Control+z");
+  };
+  for (const field of [text, description, filter]) await writeIn(field);
+
+  await text.click();
+  await holdUndo();
+  await expect(text).toHaveValue("");
+  await expect(description).toHaveValue("abc");
+  await expect(filter).toHaveValue("abc");
+
+  await writeIn(text);
+  await writeIn(filter);
+  await holdUndo();
+  await expect(filter).toHaveValue("abc");
+  await expect(filter).toBeFocused();
+  await expect(text).toHaveValue("abc");
 });
 
 test("the board editor writes markup, previews it and publishes on Ctrl+Enter", async ({

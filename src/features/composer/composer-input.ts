@@ -28,6 +28,20 @@ function withComposerText(state: AppState, text: string): AppState {
   return { ...(isDraft ? applyDraftsLocal(state, setDraft(state.drafts, key, text)) : state), input: text };
 }
 
+/**
+ * Chromium undoes what was written last on the page, in whichever field, and takes the focus there. To keep it in the field
+ * in use, the others are moved to where they are, since browsers forget what can be undone in a field that moves.
+ */
+function undoInPlace(event: InputEvent): void {
+  const { activeElement } = document;
+  if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
+  event.preventDefault();
+  for (const field of document.querySelectorAll("input, textarea")) {
+    if (field !== activeElement) field.parentElement?.insertBefore(field, field.nextSibling);
+  }
+  document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo");
+}
+
 /** The one owner of the composer's text, from the keystroke to the state. */
 export function createComposerInputStateFeature({ store, input, inputWrap, ...effects }: ComposerInputOptions) {
   const scheduleAutosize = oncePerFrame(() => autosizeInput(input)).schedule;
@@ -94,18 +108,11 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     commitInputUpdate();
   }
 
-  /** When nothing is left to undo in the composer, Chromium goes on in a search field, and takes the focus there. */
-  function forgetSearch({ target }: Event): void {
-    // A field whose window has lost the focus stays the active one, and keeps what can be undone.
-    const isLeft = target !== document.activeElement;
-    if (isLeft && isTextField(target) && target.type === "search") replaceText(target, target.value);
-  }
-
   function bind(): void {
     input.addEventListener("input", handleInputEvent);
     input.addEventListener("focus", handleFocus);
     input.addEventListener("blur", handleBlur);
-    document.addEventListener("focusout", forgetSearch);
+    document.addEventListener("beforeinput", undoInPlace);
   }
 
   return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };

@@ -1,12 +1,11 @@
 import { getUserAgent, isCoarsePointerUi } from "../../platform/device/device-traits";
-import type { TextField } from "../build-element";
 import { focusElement } from "../focus";
 
 /**
  * Puts a text in the place of the field's own. Undoing must not bring that one back, since it may have been meant for
  * somebody else. Browsers forget what can be undone when the field is moved, even to where it is.
  */
-export function replaceText(input: TextField, text: string): void {
+export function replaceText(input: HTMLTextAreaElement, text: string): void {
   const isNew = input.value !== text;
   // Assigning even the same text would move the caret.
   if (isNew) input.value = text;
