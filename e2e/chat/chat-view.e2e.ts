@@ -182,6 +182,30 @@ test("the place survives a picture taking its shape above it, and a dialog", asy
   });
 });
 
+test("a reader near the end keeps their place when the lines get shorter, and is not taken to the end", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  for (let number = 1; number <= 60; number += 1)
+    seed.message(boris, anna, `${number}. ${"Длинный рассказ. ".repeat(12)}`);
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await scrollChatTo(page, -900);
+  const [, held] = await messagesInView(page);
+
+  for (const size of [
+    { width: 844, height: 390 },
+    { width: 390, height: 844 },
+  ]) {
+    await page.setViewportSize(size);
+    await expect.poll(async () => (await page.locator(".chat-host").boundingBox())?.width).toBe(size.width);
+    await afterPaint(page);
+    expect((await messagesInView(page)).map(({ text }) => text)).toContain(held?.text);
+  }
+});
+
 test("an album seen before has its shape before its pictures are there again", async ({
   anna,
   boris,

@@ -3,7 +3,7 @@
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { centredScrollTop, contentTopOf, findMessageLine, indexOnSpacer, locateLines } from "./drawn-lines";
 import { captureScrollAnchor, captureShiftAnchor, relocateAnchor, restoreAnchoredLine } from "./scroll-anchor";
-import { isChatAtEnd, setStickyBottom, stickToBottom } from "./sticky-bottom";
+import { isChatAtEnd, isRewrapped, setStickyBottom, stickToBottom } from "./sticky-bottom";
 import { type AnchoredLine, getChatHistoryViewportRuntime, type ScrollAnchor } from "./viewport-runtime";
 
 export type ReaderPlace =
@@ -27,6 +27,7 @@ export function placeOfAnchor(anchor: ScrollAnchor | null, msgs: readonly ChatMe
 /** For the chat that the host shows, whose messages are about to become `msgs`. */
 export function readReaderPlace(host: HTMLElement, key: string, msgs: readonly ChatMessage[]): ReaderPlace {
   if (isChatAtEnd(host, key)) return AT_END;
+  if (isRewrapped(host)) return placeOfAnchor(getChatHistoryViewportRuntime(host).shiftAnchor, msgs);
   const index = indexOnSpacer(host);
   if (index === null || locateLines(host).visible.length > 0) return placeOfAnchor(captureScrollAnchor(host), msgs);
   const message = getChatHistoryViewportRuntime(host).drawn?.msgs[index];

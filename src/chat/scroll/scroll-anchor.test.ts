@@ -7,7 +7,7 @@ test("the reader's place is held by a stored message, not by an old unsent one a
   const held = [failed, incoming(5), incoming(6)];
   const lines = held.map((message, index) => ({ message, index, edge: "top" as const, y: index * 40 }));
   const withOlderPage = [failed, incoming(3), incoming(4), ...held.slice(1)];
-  expect(relocateAnchor({ key: PEER_KEY, lines, scrollTop: 0 }, withOlderPage)).toMatchObject({
+  expect(relocateAnchor({ key: PEER_KEY, lines, scrollTop: 0, width: 0 }, withOlderPage)).toMatchObject({
     line: { message: held[1], index: 3 },
     shift: 2,
   });

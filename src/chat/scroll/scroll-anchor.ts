@@ -1,6 +1,6 @@
 import { type ChatMessage, findSameMessage } from "../../core/model/message";
 import { centredScrollTop, findMessageLine, firstIndexOfLine, locateLines } from "./drawn-lines";
-import { isChatAtEnd, stickToBottom } from "./sticky-bottom";
+import { isChatAtEnd, isRewrapped, stickToBottom } from "./sticky-bottom";
 import {
   type AnchoredLine,
   getChatHistoryViewportRuntime,
@@ -27,7 +27,7 @@ export function captureScrollAnchor(host: Element): ScrollAnchor | null {
     const edge = box.bottom <= viewBottom || visible.length === 0 ? "bottom" : "top";
     return message ? [{ message, index, edge, y: box[edge] }] : [];
   });
-  return { key: drawn.key, lines, scrollTop: host.scrollTop };
+  return { key: drawn.key, lines, scrollTop: host.scrollTop, width: host.clientWidth };
 }
 
 export function captureShiftAnchor(host: Element): void {
@@ -60,6 +60,7 @@ export function restoreAnchoredLine(host: HTMLElement, { index, edge, y }: Ancho
 /** Takes the anchor anew when the view has been scrolled since it was taken, and answers whether it had. */
 export function refreshShiftAnchor(host: Element): boolean {
   const { shiftAnchor } = getChatHistoryViewportRuntime(host);
+  if (isRewrapped(host)) return false;
   if (shiftAnchor && Math.abs(host.scrollTop - shiftAnchor.scrollTop) <= SHIFT_ANCHOR_TOLERANCE_PX) return false;
   captureShiftAnchor(host);
   return true;

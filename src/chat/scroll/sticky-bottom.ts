@@ -7,8 +7,17 @@ export function getMaxScrollTop(host: Element): number {
   return Math.max(0, host.scrollHeight - host.clientHeight);
 }
 
+/**
+ * Whether the lines have got another width since the reader's place was taken. The browser may have pulled the view to
+ * their new end, which is no scrolling by the reader. Their place is put back before the next paint.
+ */
+export function isRewrapped(host: Element): boolean {
+  const { shiftAnchor } = getChatHistoryViewportRuntime(host);
+  return shiftAnchor !== null && shiftAnchor.width !== host.clientWidth;
+}
+
 export function isNearBottom(host: Element): boolean {
-  return host.scrollTop >= getMaxScrollTop(host) - BOTTOM_MARGIN_PX;
+  return !isRewrapped(host) && host.scrollTop >= getMaxScrollTop(host) - BOTTOM_MARGIN_PX;
 }
 
 /** Records, at the present position, that the view is glued to the bottom or that it is not. */

@@ -27,6 +27,8 @@ export interface ScrollAnchor {
   key: string;
   lines: AnchoredLine[];
   scrollTop: number;
+  /** That of the host at that time. */
+  width: number;
 }
 
 /** Keeps the unread divider at its message while the read mark moves on. */
