@@ -206,6 +206,37 @@ test("a reader near the end keeps their place when the lines get shorter, and is
   }
 });
 
+test("selected text stays selected when its messages are read or get a reaction", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const first = seed.message(anna, boris, "Улица Лесная, дом 5", { ts: Date.now() / 1000 - 60 });
+  const second = seed.message(anna, boris, "Код 4711");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const selected = () => page.evaluate(() => String(getSelection()));
+  const other = await gateway.connectAs(boris);
+
+  const [from, to] = [await line(page, first.text).boundingBox(), await line(page, second.text).boundingBox()];
+  if (!from || !to) throw new Error("The messages are not in view");
+  await page.mouse.move(from.x + 50, from.y + from.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(to.x + 25, to.y + to.height / 2, { steps: 5 });
+  await page.mouse.up();
+  const copied = await selected();
+  expect(copied).toContain("дом 5");
+
+  await other.send({ type: "message_read", peer: anna.id, up_to_id: second.id });
+  await expect(page.getByTitle("Прочитано")).toHaveCount(2);
+  await other.send({ type: "reaction_set", id: first.id, emoji: "👍" });
+  await other.send({ type: "reaction_set", id: second.id, emoji: "👍" });
+  await expect(page.locator(".msg-reacts")).toHaveCount(2);
+  expect(await selected()).toBe(copied);
+});
+
 test("an album seen before has its shape before its pictures are there again", async ({
   anna,
   boris,

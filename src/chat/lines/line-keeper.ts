@@ -75,6 +75,34 @@ function handOverPictures(from: HTMLElement, to: HTMLElement): void {
   }
 }
 
+/** The node that stands in `to` where `node` stands in `from`; none if its text is another. */
+function findCounterpart(node: Node, from: Node, to: Node): Node | undefined {
+  if (node === from) return to;
+  const { parentNode } = node;
+  if (!parentNode) return undefined;
+  const siblings: Node[] = [...parentNode.childNodes];
+  const counterpart = findCounterpart(parentNode, from, to)?.childNodes[siblings.indexOf(node)];
+  return counterpart?.nodeValue === node.nodeValue ? counterpart : undefined;
+}
+
+/** An element may have lost children, such as its reactions. */
+function offsetWithin(node: Node, offset: number): number {
+  return node instanceof Text ? offset : Math.min(offset, node.childNodes.length);
+}
+
+/** Puts the successor of a line on the page at once if text is selected in the line, and selects the same text there. */
+function handOverSelection(from: HTMLElement, to: HTMLElement): void {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed) return;
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  const [anchor, focus] = [anchorNode, focusNode].map((node) =>
+    node && from.contains(node) ? findCounterpart(node, from, to) : node,
+  );
+  if (!anchor || !focus || (anchor === anchorNode && focus === focusNode)) return;
+  from.replaceWith(to);
+  selection.setBaseAndExtent(anchor, offsetWithin(anchor, anchorOffset), focus, offsetWithin(focus, focusOffset));
+}
+
 function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
   const delta = (model.index ?? 0) - (drawn?.model.index ?? 0);
   if (drawn && delta !== 0) shiftIndexes(drawn.element, delta);
@@ -87,6 +115,7 @@ function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
   if (drawn) {
     handOverPlayer(drawn.element, element);
     handOverPictures(drawn.element, element);
+    handOverSelection(drawn.element, element);
   }
   return element;
 }
