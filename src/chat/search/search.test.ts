@@ -16,7 +16,7 @@ const CHAT = [
   incoming(1, { text: "Привет,\n  мир #Work" }),
   outgoing(2, { text: "приветствую: WWW.example.org" }),
   incoming(3, { text: "привет www. и всё #Ёлка" }),
-  ...["отчёт #work.pdf", "отчёт.jpg", "отчёт.mp3"].map((name, index) => file(4 + index, name)),
+  ...["отчёт #work.pdf", "отчёт.jpg", "отчёт.mp3".normalize("NFD")].map((name, index) => file(4 + index, name)),
   file(7, "отчёт.oga", "audio/basic"),
 ];
 

@@ -72,14 +72,16 @@ test.each([
   ["#work", [2]],
   ["#ежик", [1]],
   ["#work #home", []],
-  ["from:@boris", [3, 1]],
+  ["from:@boris", [4, 3, 1]],
   ["привет from:100000", [2]],
+  ["новый отчет", [4]],
   ["(.*)", []],
 ])("messages for %j", (query, ids) => {
   const lines = [
     incoming(1, { text: "ПРИВЕТ, #Ёжик!" }),
     incoming(2, { text: "привет #Workshop", from: SELF_ID }),
     file(3, "Смета.pdf", "application/pdf", "готова"),
+    file(4, "Новый отчёт.zip".normalize("NFD"), "application/zip"),
   ];
   expect(foundIds(query, lines)).toEqual(ids);
 });
