@@ -369,6 +369,9 @@ test("the board editor writes markup, previews it and publishes on Ctrl+Enter", 
   await control(page, "board-editor-toggle").click();
   const preview = page.locator(".board-editor-preview-body");
   await expect(preview).toHaveText("Пусто — напишите новость выше");
+  await composer(page).fill("Программа\n    с отступом");
+  await expect.poll(() => preview.innerText()).toContain("    с отступом");
+  await composer(page).clear();
 
   await page.keyboard.type("Выпуск");
   await control(page, "board-tool-heading").click();
