@@ -80,6 +80,12 @@ test("repeated taps write one emoji, which leads the recents from the next openi
   await expect(recents).toHaveText(["😂"]);
 });
 
+test("two rows of emoji are in view on a phone that lies on its side", async ({ anna, boris, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna, { phone: true, viewport: { width: 844, height: 390 } }), boris);
+  await emojiButton(page).tap();
+  await expect(picker(page).locator("#emoji-section-recent .emoji-btn").last()).toBeInViewport({ ratio: 0.99 });
+});
+
 for (const phone of [false, true]) {
   test(`a reaction is picked by search ${phone ? "by touch" : "with a mouse"}`, async ({
     anna,
