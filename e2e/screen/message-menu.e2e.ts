@@ -1,4 +1,4 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { composer, openChatToWrite, say, sendButton } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
@@ -228,6 +228,56 @@ test("a double click on a chat to forward to chooses it alone, and one on a chip
   const members = page.locator("#group-members-chips > *");
   await members.getByRole("button").first().dblclick({ delay: 40 });
   await expect(members).toHaveCount(1);
+});
+
+test("a double click takes back one reaction, pin or scheduled post, and sends no draft from beneath it", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const board = seed.board("Новости", [anna, boris]);
+  for (const text of ["Первая", "Вторая", "Третья"])
+    seed.message(anna, board, text, {
+      reactions: [
+        [anna, "👍"],
+        [boris, "🔥"],
+      ],
+    });
+  const page = await openChatToWrite(await openAs(anna, { timezoneId: "UTC" }), board);
+  const doubleClick = async (control: Locator, firstIsDone: () => Promise<void>) => {
+    await control.click();
+    await firstIsDone();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  };
+
+  const thumbs = page.locator(".msg-react", { hasText: "👍" });
+  await doubleClick(thumbs.last(), () => expect(thumbs).toHaveCount(2));
+
+  const pins = page.locator(".chat-pinned-count");
+  for (const text of ["Первая", "Вторая"]) await chooseFromMenu(bubble(page, text), "msg_pin_toggle");
+  await composer(page).fill("Черновик");
+  await chooseFromMenu(bubble(page, "Третья"), "msg_select_toggle");
+  await doubleClick(page.getByRole("button", { name: "Закрепить" }), () => expect(pins).toHaveText(/3$/));
+  await expect(composer(page)).toHaveValue("Черновик");
+  await doubleClick(page.locator(".chat-pinned-close"), () => expect(pins).toHaveText(/2$/));
+
+  await page.locator('[data-action="board-editor-toggle"]').click();
+  const posts = page.locator(".board-sched-text");
+  for (const [index, text] of ["Утро", "День", "Вечер"].entries()) {
+    await composer(page).fill(text);
+    await page.getByLabel("Публикация").fill(new Date(Date.now() + 3_600_000).toISOString().slice(0, 16));
+    await page.locator('[data-action="board-schedule-add"]').click();
+    await expect(posts).toHaveCount(index + 1);
+  }
+  const cancel = page.locator(".board-sched-cancel");
+  await doubleClick(cancel.last(), () => expect(posts).toHaveCount(2));
+  await cancel.first().click();
+  await expect(posts).toHaveText(["День"]);
+  await expect(pins).toHaveText(/2$/);
+  expect(gateway.received("reaction_set")).toMatchObject([{ emoji: null }]);
 });
 
 test("a message goes silently at once, or waits until the contact is online", async ({

@@ -14,17 +14,23 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on. The first chip moves the chats to forward to, a chip or a person that
- * goes moves the others, and a found user who has been asked for contact gets a button that takes this back.
+ * overlay stays, so that quick clicks step on. The bar of selected messages lies over the composer with its "Отправить".
+ * The first chip moves the chats to forward to, a found user who has been asked for contact gets a button that takes
+ * this back, and what goes from a row or a list (a chip, a reaction, a person, an offer, a scheduled post) moves the rest.
  */
-const SURFACES = ".forward-row, .result-item, .chip, .member-row, .ctx-menu, .modal-page .modal, .overlay, .chat-lines";
+const SURFACES = [
+  ".chat-lines, .overlay, .modal-page .modal, .ctx-menu, .chat-selection-bar",
+  ".forward-row, .result-item, .chip, .msg-react, .member-row, .file-row-offer, .board-sched-item",
+].join();
+
+/** What would save another copy, or unpin the next message. */
+const PRESSED_ONCE = "a[download], .chat-pinned-close";
 
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
  * double click then falls on whatever has come to light there, and would answer another message or open its link.
  *
- * A button that opens a page stays. Its second press must not take the focus back from the page's field. Nor may the
- * second click on a link that saves a file save another copy.
+ * A button that opens a page stays. Its second press must not take the focus back from the page's field.
  */
 export function ignoreStrayClicks(): void {
   let pressed: Element | null = null;
@@ -38,7 +44,7 @@ export function ignoreStrayClicks(): void {
     }
     const surface = closestToTarget(event, SURFACES);
     const isRepeated = event.detail > 1 || (event.detail === 1 && isSecondTap);
-    const isStray = surface !== pressed || closestToTarget(event, "a[download]") !== null;
+    const isStray = surface !== pressed || closestToTarget(event, PRESSED_ONCE) !== null;
     if (isRepeated && isStray) {
       stopEventImmediate(event);
     } else if (event.type === "mousedown") {
