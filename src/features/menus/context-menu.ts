@@ -1,10 +1,12 @@
 import type { AppState } from "../../core/model/app-state";
 import type {
+  ContextMenuPayload,
   ContextMenuTarget,
   MenuMessage,
   MsgContextSelection,
   OpenContextMenu,
 } from "../../core/model/dialogs/context-menu";
+import type { MenuItemId } from "../../core/model/dialogs/menu-items";
 import { findSameMessage } from "../../core/model/message";
 import { withDialog } from "../../core/model/state/dialogs";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
@@ -54,6 +56,14 @@ function buildMenu(state: AppState, target: ContextMenuTarget, selection: MsgCon
       // The composer and the pinned bar build their own.
       return { title: "", groups: [] };
   }
+}
+
+/** Another device has done meanwhile what this switch in an open menu says. */
+export function isSwitchedAlready(state: AppState, { target, items }: ContextMenuPayload, itemId: MenuItemId): boolean {
+  const [offered, current] = [items, joinGroups(buildMenu(state, target, null).groups)].map((menu) =>
+    menu.find(({ id }) => id === itemId && id.includes("_toggle")),
+  );
+  return Boolean(offered && current) && (offered?.label !== current?.label || offered?.icon !== current?.icon);
 }
 
 /** A menu's content is fixed when it opens; its actions read the state again. */

@@ -32,6 +32,7 @@ const SPIED = [
   "sendNow",
   "openRenameModal",
   "beginEditingMessage",
+  "onBlockToggle",
 ] as const;
 
 function menus(state: Partial<AppState> = {}) {
@@ -243,6 +244,20 @@ describe("a chat's menu", () => {
     expect(spies.showToast).toHaveBeenCalledWith(`Заглушено: ${PEER_ID}`, expect.objectContaining({ kind: "info" }));
     spies.showToast.mock.lastCall?.[1].undo();
     expect(sent()).toEqual([true, false].map((value) => ({ type: "mute_set", peer: PEER_ID, value })));
+  });
+
+  test.each<[MenuItemId, Partial<AppState>]>([
+    ["block_toggle", { blocked: [PEER_ID] }],
+    ["mute_toggle", { muted: [PEER_ID] }],
+    ["pin_toggle", { pinned: [PEER_KEY] }],
+    ["archive_toggle", { archived: [PEER_KEY] }],
+  ])("%s does not undo what another device has done under the open menu", async (itemId, change) => {
+    const { store, spies, open, choose } = menus();
+    open(CONTACT);
+    store.set(change);
+    await choose(itemId);
+    expect(store.get()).toMatchObject({ ...change, modal: null });
+    for (const act of [spies.send, spies.onBlockToggle]) expect(act).not.toHaveBeenCalled();
   });
 
   test.each<[string, Partial<AppState>, string]>([

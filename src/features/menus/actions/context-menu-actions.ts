@@ -5,6 +5,7 @@ import type { MenuItemId } from "../../../core/model/dialogs/menu-items";
 import { findSameMessage } from "../../../core/model/message";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { NOT_IN_OUTBOX } from "../../composer/send/schedule-submit";
+import { isSwitchedAlready } from "../context-menu";
 import { chatActions } from "./chat-actions";
 import { helperActions, sendActions } from "./composer-actions";
 import { contactActions } from "./contact-actions";
@@ -78,7 +79,7 @@ export function createContextMenuActionsFeature(services: MenuServices) {
   async function handleContextMenuAction(itemId: MenuItemId): Promise<void> {
     const { modal } = store.get();
     if (modal?.kind !== "context_menu") return;
-    const act = prepare(itemId, modal.payload);
+    const act = isSwitchedAlready(store.get(), modal.payload, itemId) ? () => {} : prepare(itemId, modal.payload);
     // Under a menu no chat counts as open and no other dialog may appear, so the menu goes first.
     if (!COPYING_ITEMS.includes(itemId)) closeModal();
     await act();
