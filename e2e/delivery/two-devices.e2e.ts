@@ -55,3 +55,32 @@ test("a talk held on one device is not called unread on the other, where its cha
     await setTabHidden(desktop, false);
   }
 });
+
+test("what was read on one device is not called unread on the other, where its chat was open", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [boris, anna]);
+  const [phone, desktop] = [await openAs(anna), await openAs(anna)];
+  for (const chat of [boris, group]) {
+    const write = (text: string) => seed.message(boris, chat === boris ? anna : chat, text, { live: true });
+    write("Давнее");
+    await openChat(phone, chat);
+    await setTabHidden(phone, true);
+    write("Приедешь?");
+    await openChat(desktop, chat);
+    await expect(chatRow(desktop, chat.id).locator(".row-unread")).toBeHidden();
+    await setTabHidden(desktop, true);
+    await setTabHidden(phone, false);
+    await expect(line(phone, "Приедешь?")).toBeVisible();
+    await expect(phone.locator(".msg-unread")).toHaveCount(0);
+
+    await setTabHidden(phone, true);
+    write("Ау");
+    await setTabHidden(phone, false);
+    await expect(phone.locator(".msg-unread + .msg")).toContainText("Ау");
+    await setTabHidden(desktop, false);
+  }
+});

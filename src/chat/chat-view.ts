@@ -44,6 +44,7 @@ export function describeChatView(state: AppState, target: ChatTarget) {
   const hits = searchActive ? state.chatSearchHits : NONE;
   const selection = state.chatSelection?.key === key ? state.chatSelection : null;
   const shown: ChatState = state;
+  const contact = state.friends.find(({ id }) => id === target.id);
   return {
     state: shown,
     target,
@@ -61,7 +62,9 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     covered: state.modal?.kind === "file_viewer",
     mobileUi: isMobileLikeUi(),
     timeZone: followTimeZone(),
-    peerOnline: state.friends.some(({ id, online }) => online && id === target.id),
+    peerOnline: contact?.online ?? false,
+    /** Drawing notes the count of what is still to come, which reading what is here already can clear. */
+    missed: reconcilePending ? contact?.unread : 0,
     searchActive,
     hits,
     activePos: clamp(state.chatSearchPos, 0, Math.max(0, hits.length - 1)),

@@ -35,20 +35,32 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
   let readBefore: ReadBefore | null = null;
+  /** As the server described them before a drop, or since then with a count. */
+  let contactBefore: FriendEntry | undefined;
 
   return function placeUnreadDivider(view: ChatView, virtualStart: number, atEnd: boolean): UnreadDivider {
     const { state, key, target, msgs, searchActive, history } = view;
     const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
-    const countIn = (friends: readonly FriendEntry[]) => friends.find(({ id }) => id === target.id)?.unread;
+    const contactIn = (friends: readonly FriendEntry[]) => friends.find(({ id }) => id === target.id);
+    const countIn = (friends: readonly FriendEntry[]) => contactIn(friends)?.unread;
+    const contact = contactIn(state.friends);
     if (runtime.drawn?.key !== key) readBefore = { friends: state.friends, lastRead };
     else if (readBefore && (countIn(state.friends) ?? 0) > (countIn(readBefore.friends) ?? Number.POSITIVE_INFINITY)) {
       // The chat was opened before the server had told of what was missed.
       readBefore = { ...readBefore, friends: state.friends };
     } else if (!isComplete && !readBefore) {
       readBefore = allRead(runtime.drawn.msgs);
+      contactBefore = contact;
       // A divider that was read past to the end is over. What was missed since then gets its own.
       if (atEnd && isReadToEnd(runtime.drawn.msgs, lastRead)) runtime.unreadPin = null;
+    } else if (readBefore?.wasAway) {
+      // What was missed may have been read on another device. A count that has gone again was cleared by this one.
+      if (contact?.unread) contactBefore = contact;
+      else if (contact !== contactBefore && !contactBefore?.unread)
+        readBefore = { ...readBefore, friends: state.friends };
+      // This device marks only what it has drawn.
+      if ((lastRead?.id ?? 0) > newestId(runtime.drawn.msgs)) readBefore = { ...readBefore, lastRead };
     }
 
     if (runtime.unreadPin?.key !== key) runtime.unreadPin = null;
