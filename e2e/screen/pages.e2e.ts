@@ -357,3 +357,22 @@ test("Back ends a selection before the chat, ends no call, and closes nothing wh
   await page.goBack();
   await expect(sidebarTab(page, "Меню")).toBeVisible();
 });
+
+test("the members of a group stay under the pointer when somebody above them leaves", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const members = Array.from({ length: 12 }, (_, index) => seed.user(`Участник ${index}`));
+  const [leaver, aimedAt] = [members[2], members[8]];
+  const group = seed.group("Дача", [anna, ...members]);
+  const page = await openChatToWrite(await openAs(anna, { viewport: { width: 1440, height: 900 } }), group);
+  await page.locator('[data-action="chat-profile-open"]').click();
+  const row = (id = "") => page.locator(`.right-col [data-member-id="${id}"]`);
+  await row(aimedAt?.id).scrollIntoViewIfNeeded();
+  const before = await row(aimedAt?.id).boundingBox();
+  if (leaver) await (await gateway.connectAs(leaver)).send({ type: "group_leave", group_id: group.id });
+  await expect(row(leaver?.id)).toHaveCount(0);
+  expect((await row(aimedAt?.id).boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);
+});
