@@ -94,6 +94,18 @@ test("steps and deletion follow the message when the list shifts, and end when i
   expect(app.send.mock.calls).toEqual([[{ type: "message_delete", id: 13 }]]);
 });
 
+test.each([
+  ["prev", "f1"],
+  ["next", "f3"],
+] as const)("from a photo that was deleted elsewhere, %s leads to its neighbour", async (direction, fileId) => {
+  const lines = [1, 2, 3].map((id) => outgoing(id, file(id)));
+  const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });
+  await app.open(1);
+  app.store.set({ conversations: { [PEER_KEY]: lines.toSpliced(1, 1) } });
+  app.navigate(direction);
+  expect(app.store.get().modal).toMatchObject({ fileId });
+});
+
 test("a photo that the user steps to has its own caption", async () => {
   const lines = [incoming(1, { ...file(1), text: "Вид с перевала" }), incoming(2, file(2)), incoming(3, file(3))];
   const app = setUp(lines, { fileTransfers: inMemory(1, 2, 3) });

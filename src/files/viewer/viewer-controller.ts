@@ -3,7 +3,7 @@ import { isImageFile, isPdfFile, isVideoFile } from "../../core/format/files/fil
 import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import type { FileMeta } from "../../core/model/files";
-import { type ChatMessage, type FileAttachment, fileOf } from "../../core/model/message";
+import { type ChatMessage, type FileAttachment, fileOf, findSameMessage } from "../../core/model/message";
 import { viewedFileOf } from "../../core/model/state/dialogs";
 import { isChatSearchActive, selectedConversationKey } from "../../core/model/state/selected-chat";
 import { findTransfer } from "../transfers/known-file";
@@ -127,9 +127,16 @@ export function createFileViewerFeature(options: FileViewerOptions) {
   }
 
   function navigate(direction: "prev" | "next"): void {
-    const viewed = locateViewedMessage(store.get());
-    const index = viewed && resolveMediaAlbum(viewed.lines, viewed.index)?.[`${direction}Idx`];
-    if (viewed && typeof index === "number") void openFromMessageIndex(viewed.chatKey, index);
+    const { modal, conversations } = store.get();
+    if (modal?.kind !== "file_viewer" || !modal.chatKey || !modal.line) return;
+    const { chatKey, line } = modal;
+    const lines = conversations[chatKey] ?? [];
+    const found = findSameMessage(lines, line);
+    // A photo that was deleted from elsewhere still stands between its neighbours.
+    const place = found < 0 ? lines.filter(({ ts }) => ts <= line.ts).length : found;
+    const shown = found < 0 ? lines.toSpliced(place, 0, line) : lines;
+    const neighbour = shown[resolveMediaAlbum(shown, place)?.[`${direction}Idx`] ?? -1];
+    if (neighbour) void openFromMessageIndex(chatKey, lines.indexOf(neighbour));
   }
 
   function openAtIndex(index: number): void {
