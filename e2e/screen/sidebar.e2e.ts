@@ -135,3 +135,47 @@ test("a draft and an incoming message show in their rows, and the click that com
   await expect(row(demo.vera)).toHaveClass(/row-sel/);
   await expect(row(demo.boris).locator(".row-sub")).toHaveText("Черновик: Буду в семь");
 });
+
+test("a press that follows a move of the rows reaches the one that it was aimed at", async ({
+  anna,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const crowd = Array.from({ length: 10 }, (_, index) => seed.user(`Контакт ${index}`));
+  seed.contacts(anna, ...crowd);
+  const page = await openAs(anna, { hasTouch: true });
+  const rows = crowd.map(({ id }) => chatRow(page, id));
+
+  /** Somebody further down comes online, so that all rows above make room. */
+  async function moveRows(): Promise<void> {
+    const id = crowd.pop()?.id;
+    gateway.push(anna, { type: "presence_update", id, online: true });
+    await page.waitForFunction((id) => document.querySelector<HTMLElement>(".row")?.dataset.ctxId === id, id);
+  }
+
+  const [first, second, third, fourth] = rows;
+  await first?.hover();
+  await moveRows();
+  await page.mouse.down();
+  await page.mouse.up();
+  await expect(page.locator(".row-sel")).toHaveText(/Контакт 0/);
+
+  await second?.hover();
+  await moveRows();
+  await page.mouse.down({ button: "right" });
+  await page.mouse.up({ button: "right" });
+  await expect(page.locator(".row-menu-open")).toHaveText(/Контакт 1/);
+  await page.keyboard.press("Escape");
+
+  const { x = 0, y = 0 } = (await third?.boundingBox()) ?? {};
+  // A thumb is as slow as its owner, who has to see the list first.
+  await page.waitForTimeout(350);
+  await moveRows();
+  await page.touchscreen.tap(x + 100, y + 10);
+  await expect(page.locator(".row-sel")).toHaveText(/Контакт 2/);
+
+  await moveRows();
+  await fourth?.click();
+  await expect(page.locator(".row-sel")).toHaveText(/Контакт 3/);
+});

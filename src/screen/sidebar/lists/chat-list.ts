@@ -1,6 +1,8 @@
 import { buildElement } from "../../../core/dom/build-element";
 import { createElementCache, setChildren } from "../../../core/dom/reconcile";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { SidebarModel } from "../model/sidebar-model";
+import { createAim } from "./aimed-press";
 import { type ChatRow, createChatRow, type RowActions } from "./chat-row";
 import type { ChatItem, ListPlan, NoteItem } from "./list-plan";
 import { describeRow, targetOfItem } from "./row-view";
@@ -15,6 +17,8 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   const fixedRows = createElementCache<ChatRow>();
   const windowedRows = createElementCache<ChatRow>();
   const virtual = createVirtualChatlist(scroller);
+  const aim = createAim(scroller, element);
+  const filterChanged = createChangeDetector();
 
   function renderSidebarRow(cache: typeof fixedRows, model: SidebarModel, item: ChatItem): HTMLElement {
     const target = targetOfItem(item);
@@ -33,6 +37,8 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   }
 
   function render(model: SidebarModel, { head, rows, emptyText }: ListPlan): HTMLElement {
+    if (filterChanged(model.sidebarQuery, model.state.sidebarArchiveOpen)) aim.startAnew();
+    else aim.noteDrawing();
     const windowed = rows.length >= VIRTUAL_CHATLIST_MIN_ROWS;
     const items = windowed ? [...head] : [...head, ...rows];
     if (emptyText && !windowed && items.every(({ kind }) => kind === "note"))
@@ -49,7 +55,13 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
     return element;
   }
 
-  return { element, render, rewind: virtual.rewind };
+  /** The scroller was put back to its top, mostly for another list. */
+  function rewind(): void {
+    virtual.rewind();
+    aim.startAnew();
+  }
+
+  return { element, render, rewind };
 }
 
 export type Chatlist = ReturnType<typeof buildChatlist>;
