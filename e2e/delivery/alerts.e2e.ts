@@ -4,6 +4,7 @@ import { waitForWorker } from "../support/device/service-worker";
 import { setTabFocused, setTabHidden } from "../support/device/visibility";
 import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
+import { line } from "../support/locators";
 import { openPage } from "../support/pages";
 import { openTab } from "../support/sign-in";
 
@@ -21,8 +22,10 @@ function recordAlerts(): void {
   class RecordedNotification {
     static permission = "granted";
     static requestPermission = async () => "granted";
+    onclick: (() => void) | null = null;
     constructor(title: string) {
       alerts.push(title);
+      Object.assign(window, { clickNotification: () => this.onclick?.() });
     }
   }
 
@@ -85,6 +88,19 @@ test("what is switched off in one tab is off in all of them", async ({ anna, bor
   seed.message(boris, anna, "Совсем тихо", { live: true });
   await expect(first.locator("body")).toContainText("Совсем тихо");
   expect(await alertsOf([first, second])).toEqual([["Сообщение от Борис"], []]);
+});
+
+test("a click on a notification opens the chat that it tells of", async ({ anna, boris, seed, openAs }) => {
+  const group = seed.group("Дача", [anna, boris]);
+  const page = await openAs(anna, { prepare: (page) => page.addInitScript(recordAlerts) });
+  await openChatToWrite(page, boris);
+
+  for (const [chat, title] of [[group, "Чат: Дача"] as const, [anna, "Сообщение от Борис"] as const]) {
+    seed.message(boris, chat, `Пишу: ${title}`, { live: true });
+    await expect.poll(() => page.evaluate("alerts")).toContain(title);
+    await page.evaluate("clickNotification()");
+    await expect(line(page, `Пишу: ${title}`)).toBeVisible();
+  }
 });
 
 test("on a phone, the worker shows what the hidden page hears while its files go out", async ({

@@ -5,6 +5,7 @@ import { findRoom } from "../../core/model/state/account/rooms";
 import type { TabNotifier } from "../../core/model/tab-notifier";
 import { getPushPermission } from "../../core/platform/device/push-support";
 import { findRegistration } from "../../core/platform/service-worker/registration";
+import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
 import { type AlertKind, playAlertBeep } from "./alert-beep";
 import { getLazyTabNotifier } from "./lazy-tab-notifier";
 
@@ -25,14 +26,15 @@ export function raiseSystemNotification(
   { title, body, tag }: { title: string; body: string; tag: string },
 ): void {
   if (getPushPermission() !== "granted" || !notifier.shouldShowSystemNotification(key)) return;
+  // Like a push, it leads to its chat: who answers must not write to whoever was open.
+  const chat = chatAddressForKey(tag.replace("tolvira:", ""));
+  const data = { from: chat?.peer, room: chat?.room };
   const options = { body, tag, silent: true };
   try {
-    new Notification(title, options);
+    new Notification(title, options).onclick = () => dispatchPwaEvent("tolvira:pwa-notification-click", data);
   } catch {
     // On phones only the service worker can show one. The server may send no push while a hidden page is connected.
-    // Like a push, it leads to its chat: who taps it and answers must not write to whoever was open.
-    const chat = chatAddressForKey(tag.replace("tolvira:", ""));
-    const linked = { ...options, data: { from: chat?.peer, room: chat?.room } };
+    const linked = { ...options, data };
     void findRegistration().then((registration) => registration?.showNotification(title, linked).catch(() => {}));
   }
 }
