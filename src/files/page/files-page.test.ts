@@ -67,6 +67,17 @@ test("a chosen target that disappears gives way to the open chat", () => {
   expect(onFileSend.mock.calls.map(([, target]) => target.id)).toEqual(["g2", "g1"]);
 });
 
+test("the field names the open chat whenever a file would go there", () => {
+  const { root, onFileSend } = showPage({ selected: { kind: "dm", id: "no-contact" } });
+  const select = root.querySelector("select");
+  expect(select?.value).toBe("dm:no-contact");
+  if (select) select.value = "";
+  select?.dispatchEvent(new Event("change"));
+  expect(select?.value).toBe("dm:no-contact");
+  root.querySelector<HTMLElement>(".files-send button")?.click();
+  expect(onFileSend.mock.calls).toEqual([[null, { kind: "dm", id: "no-contact" }]]);
+});
+
 test("an unusual limit gets an option of its own, and signing out locks the settings", () => {
   saveAutoDownloadPrefs(SELF_ID, { ...DEFAULT_AUTO_DOWNLOAD_PREFS, photoMaxBytes: 7 * MIB });
   const { texts, change } = showPage({});

@@ -18,9 +18,13 @@ function parseFileTargetValue(value: string): ChatTarget | null {
   return normalizeChatTarget({ kind, id });
 }
 
-function targetGroups({ friends, groups, boards }: AppState) {
-  const choices = (kind: ChatKind, records: readonly { id: string; name?: string | null }[]) =>
-    records.map(({ id, name }) => ({ label: name || id, value: fileTargetValue({ kind, id }) }));
+/** The open chat is among them, also when it is no contact's: a file goes there unless another is chosen. */
+function targetGroups({ friends, groups, boards, selected }: AppState) {
+  const choices = (kind: ChatKind, records: { id: string; name?: string | null }[]) => {
+    const isMissing = selected?.kind === kind && !records.some(({ id }) => id === selected.id);
+    const offered = isMissing ? records.concat(selected) : records;
+    return offered.map(({ id, name }) => ({ label: name || id, value: fileTargetValue({ kind, id }) }));
+  };
   const contacts = friends.map(({ id }) => ({ id }));
   return [
     { label: "Контакты", choices: choices("dm", contacts) },
@@ -46,7 +50,8 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
 
   input.addEventListener("change", showChosenFile);
   select.addEventListener("change", () => {
-    userChoice = select.value;
+    userChoice = select.value || null;
+    showTarget();
   });
   const send = () => onFileSend(input.files?.[0] ?? null, parseFileTargetValue(select.value) ?? openChat);
 
@@ -63,6 +68,11 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
     select.replaceChildren(renderOption("— адресат —", ""), ...groups.map(renderGroup));
   }
 
+  function showTarget(): void {
+    const wanted = userChoice ?? fileTargetValue(openChat);
+    if (select.value !== wanted) select.value = wanted;
+  }
+
   /** The page outlives a logout, and the next account on the device must not send what this one has chosen. */
   function forgetChoices(): void {
     input.value = "";
@@ -75,10 +85,8 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
     if (!sourcesChanged(state.selfId, state.friends, state.groups, state.boards, state.selected)) return;
     openChat = state.selected;
     drawChoices(state);
-    const isOffered = (value: string | null) => [...select.options].some((option) => option.value === value);
-    if (!isOffered(userChoice)) userChoice = null;
-    const wanted = userChoice ?? fileTargetValue(openChat);
-    if (select.value !== wanted) select.value = isOffered(wanted) ? wanted : "";
+    if (![...select.options].some(({ value }) => value === userChoice)) userChoice = null;
+    showTarget();
   }
 
   const element = renderCard(
