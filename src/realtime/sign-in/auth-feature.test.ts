@@ -3,6 +3,7 @@ import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
 import { MINUTE_MS } from "../../core/units";
+import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { signedIn } from "../../testing/signed-in";
 import { createAuthFeature } from "./auth-feature";
 
@@ -86,6 +87,15 @@ test.each([
     expect(auth.handleSignInAnswer({ type: "auth_fail" })).toBe(false);
   },
 );
+
+test.each([
+  ["bad_password", true],
+  ["session_expired", false],
+])("a hidden tab hears another one's refusal: with %s it is kept from the other features (%s)", (reason, isUnseen) => {
+  const { auth } = connected();
+  setPageHidden(true);
+  expect(auth.handleSignInAnswer({ type: "auth_fail", reason })).toBe(isUnseen);
+});
 
 test("a typed password does not wait for the answer to the held session, and still goes once", () => {
   vi.useFakeTimers();

@@ -14,7 +14,7 @@ import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
 import { withConnectionNews } from "../connection/connection-state";
-import { withSignInForm } from "./signed-out-state";
+import { DEAD_SESSION_REASONS, withSignInForm } from "./signed-out-state";
 
 const LEADER_GRACE_MS = 3000;
 const ERROR_GRACE_MS = 3000;
@@ -83,7 +83,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
 
   /** Keeps a refusal from the other features, if the user has overtaken that try by another, or made it in another tab. */
   function handleSignInAnswer({ type, reason }: GatewayMessage): boolean {
-    if (type.endsWith("_fail") && !asked && isPageHidden()) return true;
+    if (type.endsWith("_fail") && !asked && isPageHidden()) return !DEAD_SESSION_REASONS.has(reason);
     if (type === "auth_ok" || type === "auth_fail") isOffered = true;
     if (ACCEPTED.has(type)) forgetRequests();
     // The error may be about something else, and the session's own answer still to come.

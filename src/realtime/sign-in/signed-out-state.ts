@@ -5,6 +5,9 @@ import { resetNavigation } from "../../core/model/state/navigation";
 import { resetSidebarState } from "../../core/model/state/sidebar";
 import { EMPTY_ROSTER_SYNC } from "../../core/model/sync-status";
 
+/** Why the server refuses a session for good. All tabs hold the same one. */
+export const DEAD_SESSION_REASONS = new Set<unknown>(["session_invalid", "session_expired"]);
+
 /** The server has ended the session. The chats, their folders and the outbox stay: the same user may well come back. */
 export function withSessionEnded(state: AppState, rememberedId: string | null): AppState {
   const { chatFolders, sidebarFolderId } = state;

@@ -12,7 +12,7 @@ import { forgetUnansweredAvatarRequests } from "../../../persistence/avatars/ava
 import { clearServiceWorkerOutbox } from "../../../persistence/outbox/worker-copy";
 import { joinReadMarks, loadLastReadForUser } from "../../../persistence/stores/last-read";
 import { CONNECTION_TEXTS, withConnectionNews } from "../../connection/connection-state";
-import { withSessionEnded, withSignInForm } from "../../sign-in/signed-out-state";
+import { DEAD_SESSION_REASONS, withSessionEnded, withSignInForm } from "../../sign-in/signed-out-state";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
 
 const RATE_LIMITED = "Слишком много попыток. Попробуйте позже.";
@@ -30,8 +30,6 @@ const REGISTER_FAIL_TEXTS = new Map([
   ["password_too_long", "Пароль слишком длинный"],
   ["rate_limited", RATE_LIMITED],
 ]);
-
-const DEAD_SESSION_REASONS = new Set(["session_invalid", "session_expired"]);
 
 export const authHandlers = {
   welcome(frame, { patch }) {
