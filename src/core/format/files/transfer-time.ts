@@ -1,4 +1,4 @@
-import { dayKey, formatDayOfMonth } from "../time/day";
+import { formatDayOfMonth } from "../time/day";
 import { formatTimeHm } from "../time/time-of-day";
 
 /** A transfer keeps no time of its own, but its local id holds the moment it began; 0 when it does not. */
@@ -12,7 +12,8 @@ export function formatTransferGroupTime(timeMs: number): string {
   const time = formatTimeHm(seconds);
   const isDaysAgo = (days: number) => {
     const date = new Date();
-    return dayKey(date.setDate(date.getDate() - days) / 1000) === dayKey(seconds);
+    date.setDate(date.getDate() - days);
+    return date.toDateString() === new Date(timeMs).toDateString();
   };
   if (isDaysAgo(0)) return `Сегодня ${time}`;
   return isDaysAgo(1) ? `Вчера ${time}` : `${formatDayOfMonth(timeMs)} · ${time}`;
