@@ -68,7 +68,10 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
     timer.cancel();
   }
 
-  /** Timers stand still while a laptop sleeps, so the clock is read again each minute. */
+  /**
+   * Timers stand still while a laptop sleeps, so the clock is read again each minute. The stored posts are not: by a clock
+   * that is days behind, they would lie too far ahead to be kept.
+   */
   function waitUntil(time: number): void {
     armedFor = time;
     timer.schedule(Math.min(time - Date.now(), MINUTE_MS));
