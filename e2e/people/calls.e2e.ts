@@ -259,39 +259,29 @@ test("a phone is told of a refused microphone, takes a group's call in a new tab
   await expect(subLine(page)).toHaveText("аудио · звоним…");
 });
 
-for (const policy of ["unsafe-none", "same-origin"]) {
-  const isCutLoose = policy === "same-origin";
-  test(`a talk in a phone's other tab outlives the connection, and ${
-    isCutLoose ? "a glance back does not end it when its page hides from the app" : "ends with that tab"
-  }`, async ({ anna, boris, gateway, openAs }) => {
-    const { prepare, permissions } = standInMeetingService("working", { "cross-origin-opener-policy": policy }).device;
-    const page = await openAs(anna, {
-      permissions,
-      phone: true,
-      prepare: (blank) => Promise.all([prepare(blank), blank.clock.install()]),
-    });
-    const other = await gateway.connectAs(boris);
-    const isOnline = () => other.received("presence_update").at(-1)?.online;
-    await other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
-    const opened = page.context().waitForEvent("page");
-    await control(page, "Принять").tap();
-    await expect(await opened).toHaveURL(new RegExp(`^${MEETING_URL}/`));
-    await setTabHidden(page, true);
-    gateway.dropSockets(anna);
-    await expect.poll(isOnline).toBe(false);
-    await expect.poll(isOnline).toBe(true);
+test("a talk in a phone's other tab outlives the connection, and a glance back when its page has cut itself loose", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const service = standInMeetingService("working", { "cross-origin-opener-policy": "same-origin" });
+  const page = await openAs(anna, { ...service.device, phone: true });
+  const other = await gateway.connectAs(boris);
+  const isOnline = () => other.received("presence_update").at(-1)?.online;
+  await other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
+  const opened = page.context().waitForEvent("page");
+  await control(page, "Принять").tap();
+  await expect(await opened).toHaveURL(new RegExp(`^${MEETING_URL}/`));
+  await setTabHidden(page, true);
+  gateway.dropSockets(anna);
+  await expect.poll(isOnline).toBe(false);
+  await expect.poll(isOnline).toBe(true);
 
-    await page.clock.runFor(15_000);
-    await setTabHidden(page, false);
-    await openChat(page, boris);
-    expect(gateway.received("call_end")).toEqual([]);
-    if (isCutLoose) return;
-    await setTabHidden(page, true);
-    await (await opened).close();
-    await setTabHidden(page, false);
-    await expect.poll(() => other.received("call_state").at(-1)).toMatchObject({ state: "ended", ended_by: anna.id });
-  });
-}
+  await setTabHidden(page, false);
+  await openChat(page, boris);
+  expect(gateway.received("call_end")).toEqual([]);
+});
 
 test("a call whose window cannot be loaded can still be turned down", async ({ anna, boris, gateway, openAs }) => {
   const { prepare, permissions } = standInMeetingService().device;

@@ -5,20 +5,8 @@ import { HOUR_MS } from "../../core/units";
 import { type CallContext, isOffered } from "./call-context";
 
 const MEETING_TAB_MS = 2 * HOUR_MS;
-/** Long enough for the meeting's page to load, and to lead on to a sign-in page if it has one. */
-const MEETING_LOADED_MS = 15_000;
 /** The next call may have the same id, so the end of one counts only briefly. */
 const END_KNOWN_MS = 1000;
-
-/** Whether the tab is open and has left the blank page that it began with. */
-function isShowingMeeting(tab: Window): boolean {
-  try {
-    return !tab.closed && tab.location.href !== "about:blank";
-  } catch {
-    // Another site's page does not give its address away.
-    return true;
-  }
-}
 
 /**
  * What a call asks of the connection. While the user waits for an answer or talks, a hidden tab stays connected:
@@ -32,15 +20,15 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   /** The news of a call's end can overtake the frame that announces the call. */
   const ended = createKeyedTimers(END_KNOWN_MS);
   /**
-   * A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. Its page may also cut
-   * itself loose from the app, and the tab then counts as closed while the talk goes on. So only a tab that was seen with
-   * its meeting is sure to have closed.
+   * A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. A page that cuts itself
+   * loose from the app makes the tab count as closed while the talk goes on, so that alone ends no call.
    */
-  let meeting: { callId: string; tab: Window; wasSeen: boolean } | null = null;
-  const meetingTabLimit = createDebouncer(forgetMeetingTab, MEETING_TAB_MS);
-  const meetingSight = createDebouncer(() => {
-    if (meeting) meeting.wasSeen = isShowingMeeting(meeting.tab);
-  }, MEETING_LOADED_MS);
+  let meeting: { callId: string; tab: Window } | null = null;
+  const meetingTabLimit = createDebouncer(() => {
+    // Some talk for longer.
+    if (meeting?.tab.closed === false) meetingTabLimit.schedule();
+    else forgetMeetingTab();
+  }, MEETING_TAB_MS);
 
   function update(): void {
     const online = store.get().authed;
@@ -51,7 +39,6 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     if (isSessionOver(store.get()) || call?.callId === meeting?.callId) meeting = null;
     if (online && !wasOnline) repeatLeaving();
     wasOnline = online;
-    if (meeting?.wasSeen) leaveClosedMeeting();
     const isOffer = call !== null && isOffered(call);
     // Whether the caller still waits can no longer be heard.
     if (isOffer && !online) closeCall(call.callId);
@@ -68,9 +55,8 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   }
 
   function moveToMeetingTab(callId: string, tab: Window): void {
-    meeting = { callId, tab, wasSeen: false };
+    meeting = { callId, tab };
     meetingTabLimit.schedule();
-    meetingSight.schedule();
     update();
   }
 
@@ -82,9 +68,8 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   /** For a user who calls again. Until the server hears of the closed tab, it refuses a new call. */
   function leaveClosedMeeting(): void {
     if (!meeting?.tab.closed) return;
-    const { callId } = meeting;
+    leaveCall(meeting.callId);
     meeting = null;
-    leaveCall(callId);
   }
 
   /** An end that was lost with the last connection would leave the user in the call, and busy for everyone else. */
@@ -100,7 +85,6 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   }
 
   store.subscribe(update);
-  document.addEventListener("visibilitychange", update);
 
   return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded, hasEnded: ended.has };
 }

@@ -4,7 +4,6 @@ import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { HOUR_MS } from "../../core/units";
 import { ONLINE, OUTAGE, signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
-import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { createAbandonedCreations } from "./abandoned-creations";
 import { createCallsFeature } from "./calls-feature";
@@ -229,41 +228,29 @@ describe("the connection of a hidden tab", () => {
     expect(calls.signals()).toEqual(["call_invite_ack c2"]);
   });
 
-  test.each<[string, (calls: ReturnType<typeof setUp>) => unknown]>([
+  test.each<[string, (calls: ReturnType<typeof setUp>, tab: { closed: boolean }) => unknown]>([
     ["its end", (calls) => calls.report("ended")],
     ["the end of the session", (calls) => calls.store.set({ authed: false, authMode: "login" })],
-    ["two hours", () => vi.advanceTimersByTime(2 * HOUR_MS)],
+    [
+      "hours after that tab was closed",
+      (_, tab) => {
+        tab.closed = true;
+        vi.advanceTimersByTime(2 * HOUR_MS);
+      },
+    ],
   ])("is held for a meeting in a phone's other tab, through an outage, until %s", async (_, end) => {
     fakeDevice({}, ["(hover: none)"]);
-    vi.stubGlobal("open", () => ({ document: document.implementation.createHTMLDocument() }));
+    const tab = { document: document.implementation.createHTMLDocument(), closed: false };
+    vi.stubGlobal("open", () => tab);
     const calls = setUp();
     calls.invite();
     await calls.acceptCall("c1");
-    vi.advanceTimersByTime(HOUR_MS);
+    vi.advanceTimersByTime(5 * HOUR_MS);
     for (const change of [OUTAGE, ONLINE]) calls.store.set(change);
     expect([calls.phase(), calls.holds()]).toEqual([null, [true]]);
-    end(calls);
+    end(calls, tab);
     expect(calls.holds()).toEqual([true, false]);
   });
-});
-
-test.each([
-  ["is left when that is closed", 60_000, ["call_end c1"]],
-  ["goes on when its page has cut itself loose, and only seems to be closed", 1000, []],
-])("a meeting in a phone's other tab %s", async (_, closedAfterMs, ended) => {
-  fakeDevice({}, ["(hover: none)"]);
-  const tab = { document: document.implementation.createHTMLDocument(), closed: false };
-  vi.stubGlobal("open", () => tab);
-  const calls = setUp();
-  calls.invite();
-  await calls.acceptCall("c1");
-  setPageHidden(true);
-  vi.advanceTimersByTime(closedAfterMs);
-  tab.closed = true;
-  vi.advanceTimersByTime(60_000);
-  setPageHidden(false);
-  setPageHidden(true);
-  expect(calls.signals().slice(2)).toEqual(ended);
 });
 
 test("a call that ended before it was announced does not ring, neither at its caller nor at the other side", async () => {
