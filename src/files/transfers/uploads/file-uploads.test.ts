@@ -410,22 +410,14 @@ describe("over HTTP", () => {
     expect([types(), transfer()?.status]).toEqual([["offer", "upload_complete", "get"], "uploaded"]);
   });
 
-  test.each<[string, number, () => Response, string[], string | null]>([
-    ["does not go on where a piece was lost", 204, () => Response.error(), ["offer"], "upload_http_500"],
-    ["does not go on where a piece may be stored", 204, () => emptyResponse(500), ["offer"], "upload_http_500"],
-    [
-      "takes all of the file if HTTP never worked",
-      500,
-      () => emptyResponse(500),
-      ["offer", "chunk", "upload_complete"],
-      null,
-    ],
-  ])("with no word from the server, the socket %s", async (_, firstStatus, answerPiece, frames, error) => {
-    stubFetch(({ body }, index) => {
-      if (index === 0) return emptyResponse(firstStatus, firstStatus === 204 ? { "Upload-Offset": "0" } : {});
-      const answer = body && index === 1 ? answerPiece() : emptyResponse(500);
-      if (answer.type === "error") throw new TypeError("Failed to fetch");
-      return answer;
+  test.each([
+    ["does not go on where a piece was lost", 204, true, ["offer"], "upload_http_500"],
+    ["does not go on where a piece may be stored", 204, false, ["offer"], "upload_http_500"],
+    ["takes all of the file if HTTP never worked", 500, false, ["offer", "chunk", "upload_complete"], null],
+  ])("with no word from the server, the socket %s", async (_, firstStatus, isLost, frames, error) => {
+    stubFetch((_, index) => {
+      if (isLost && index === 1) throw new TypeError("Failed to fetch");
+      return emptyResponse(index === 0 ? firstStatus : 500);
     });
     const { upload, types, transfer } = setUp();
     await upload(10, OVER_HTTP);

@@ -34,7 +34,7 @@ interface TusUploadOptions {
 /** A piece that did not get through. */
 interface Setback {
   reason: string;
-  /** Set when the server answered and its offset is known, so that the same piece can simply be sent again. */
+  /** Set when the server answered. The same piece can then be sent again, unless the server turns out to have it. */
   resend?: { retryAfterMs: number };
 }
 
@@ -54,8 +54,6 @@ export async function sendTusPieces(
   let httpStatus: number | null = null;
   /** False while the server may have stored a part of a piece and has not said since where it stands. */
   let isOffsetKnown = true;
-  /** False while something other than the server answers, which stores nothing. */
-  let hasServer = true;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -73,7 +71,6 @@ export async function sendTusPieces(
     const offset = asInteger(response.headers.get("Upload-Offset"));
     if (offset === null || offset < 0) return null;
     isOffsetKnown = true;
-    hasServer = true;
     return Math.min(offset, file.size);
   }
 
@@ -96,8 +93,8 @@ export async function sendTusPieces(
   }
 
   async function patchPiece(): Promise<Setback | null> {
-    // The socket can take the whole file as long as no piece has left.
-    if (!hasServer && isServerError(httpStatus)) return { reason: `upload_http_${httpStatus}` };
+    // The server is away, and the socket can go on from where it is known to stand.
+    if (isOffsetKnown && isServerError(httpStatus)) return { reason: `upload_http_${httpStatus}` };
     const offset = job.bytesSent;
     // A slice is read from the disk by the browser itself and never enters the page's heap.
     const piece = file.slice(offset, offset + HTTP_UPLOAD_CHUNK_BYTES);
@@ -116,11 +113,9 @@ export async function sendTusPieces(
     }
 
     const { ok, status } = answer;
-    hasServer ||= ok;
-    // With a conflict, the server says that it stands elsewhere, but need not say where. With a 404 it may have forgotten
-    // the file, and a proxy may report an error although the server has stored the piece.
-    const isDoubtful = status === 409 || (hasServer && (status === 404 || isServerError(status)));
-    isOffsetKnown = ok || (isOffsetKnown && !isDoubtful);
+    // With a conflict, the server says that it stands elsewhere, but need not say where. And a proxy may report an error
+    // although the server has stored the piece.
+    isOffsetKnown = ok || (isOffsetKnown && status !== 409 && !isServerError(status));
     if (ok) return moveTo(Math.max(offset, statedOffset(answer) ?? offset + piece.size));
     if (status === 409) return moveTo(statedOffset(answer) ?? (await queryOffset()));
     const reason = `upload_http_${status}`;
@@ -129,9 +124,7 @@ export async function sendTusPieces(
     return isServerError(status) ? { reason, resend: { retryAfterMs: 0 } } : { reason };
   }
 
-  const start = await queryOffset();
-  hasServer = start !== null || httpStatus === null;
-  moveTo(start);
+  moveTo(await queryOffset());
   let attempts = 0;
   let furthest = job.bytesSent;
   while (!job.aborted && job.bytesSent < file.size) {
