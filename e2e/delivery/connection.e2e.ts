@@ -204,9 +204,13 @@ test("who returns to another tab than the one that sends a file doesn't wait on 
   await shareFile(sender, "report.pdf", "application/pdf", Buffer.alloc(1000));
   await begun;
   await setTabHidden(sender, true);
-  gateway.goSilent();
   await reader.waitForTimeout(SILENCE_MS);
+  const signedOut = await openTab(sender);
+  await expect(submitButton(signedOut)).toBeEnabled();
+  await expectRole(sender, "leader");
+  await setTabHidden(signedOut, true);
 
+  gateway.goSilent();
   await setTabHidden(reader, false);
   await expectRole(reader, "leader");
   await expectRole(sender, "follower");

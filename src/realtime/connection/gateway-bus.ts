@@ -15,7 +15,7 @@ export type GatewayBusMessage =
   | { t: "written" | "unwritten"; tag: SendTag; sender: string }
   | { t: "unanswered"; joiner: string; tags: SendTag[] }
   | { t: "backlog"; asker: string; bytes: number }
-  // From a follower. With a "claim", a visible tab asks for the lead.
+  // From a follower. With a "claim", a visible, signed-in tab asks for the lead.
   | { t: "connect" | "ask_backlog" | "claim" }
   | { t: "send"; payload: OutgoingFrame; tag?: SendTag }
   // From any tab.

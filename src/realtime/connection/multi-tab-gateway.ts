@@ -1,5 +1,6 @@
 import { withMembership } from "../../core/lists";
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { holdTabLock } from "../tab-lock";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole, HiddenNeed } from "./gateway";
@@ -154,7 +155,8 @@ export class MultiTabGateway implements Gateway {
       this.line = null;
       this.askForLead();
     });
-    if (!isPageHidden()) this.bus.post({ t: "claim" });
+    // Without a session, this tab would leave the other's files without one.
+    if (!isPageHidden() && getSessionToken()) this.bus.post({ t: "claim" });
   }
 
   /** Called when this tab gets the lock, which it then holds until the returned promise settles. */
