@@ -414,10 +414,11 @@ describe("over HTTP", () => {
     ["does not go on where a piece was lost", 204, true, ["offer"], "upload_http_500"],
     ["does not go on where a piece may be stored", 204, false, ["offer"], "upload_http_500"],
     ["takes all of the file if HTTP never worked", 500, false, ["offer", "chunk", "upload_complete"], null],
+    ["takes all of it if HTTP knows no files", 404, false, ["offer", "chunk", "upload_complete"], null],
   ])("with no word from the server, the socket %s", async (_, firstStatus, isLost, frames, error) => {
-    stubFetch((_, index) => {
+    stubFetch(({ body }, index) => {
       if (isLost && index === 1) throw new TypeError("Failed to fetch");
-      return emptyResponse(index === 0 ? firstStatus : 500);
+      return emptyResponse(index === 0 || (firstStatus === 404 && !body) ? firstStatus : 500);
     });
     const { upload, types, transfer } = setUp();
     await upload(10, OVER_HTTP);

@@ -54,6 +54,8 @@ export async function sendTusPieces(
   let httpStatus: number | null = null;
   /** False while the server may have stored a part of a piece and has not said since where it stands. */
   let isOffsetKnown = true;
+  /** Whether the server has ever told over HTTP that it has the file. */
+  let isServed = false;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -68,6 +70,7 @@ export async function sendTusPieces(
   }
 
   function statedOffset(response: Response): number | null {
+    isServed ||= response.ok;
     const offset = asInteger(response.headers.get("Upload-Offset"));
     if (offset === null || offset < 0) return null;
     isOffsetKnown = true;
@@ -79,7 +82,10 @@ export async function sendTusPieces(
     for (let tries = 0; ; tries++) {
       const answer = await request({ method: "HEAD", headers, cache: "no-store" });
       if ("reason" in answer) return null;
-      if (job.aborted || tries === policy.maxRetries || !isServerError(answer.status)) return statedOffset(answer);
+      const isAway = isServerError(answer.status);
+      // A server that refuses the question, and has never served the file, has stored nothing of it.
+      isOffsetKnown ||= !isServed && !isAway && !answer.ok;
+      if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
       await sleep(retryDelayMs(tries, policy));
     }
   }
