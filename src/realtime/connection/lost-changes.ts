@@ -80,15 +80,17 @@ export function createLostChanges(store: Store, send: Send) {
     const chatKey = Object.keys(state.conversations).find(holdsMessage) ?? "";
     const isCertain = !unanswered.has(name) && !lost.has(name);
     const before = isCertain ? knownRecord(state, change, chatKey) : null;
-    unanswered.set(name, { change, chatKey, before, repeats: 0 });
     // Repeated after this newer change, the lost one would undo it.
     lost.delete(name);
+    const isLost = state.conn !== "connected";
+    (isLost ? lost : unanswered).set(name, { change, chatKey, before, repeats: 0 });
   }
 
   /** Answers the change that the server refuses with this frame. */
   function noteAnswer(frame: GatewayMessage): SentChange | undefined {
     if (unanswered.size === 0) return;
-    if (frame.type === "reaction_update" && asText(frame.user) !== store.get().selfId) return;
+    // A server may leave out whose reaction it is.
+    if (frame.type === "reaction_update" && ![store.get().selfId, ""].includes(asText(frame.user))) return;
     // The server answers in order.
     const [name, answered] = [...unanswered].find(([, { change }]) => isAnswerTo(frame, change)) ?? [];
     if (!name) return;
@@ -101,6 +103,7 @@ export function createLostChanges(store: Store, send: Send) {
     unanswered.clear();
   }
 
+  /** Of a form with several values, those that another device has changed meanwhile stay. */
   function repeat(name: string, sent: SentChange, now: UnknownRecord): void {
     lost.delete(name);
     const { change, before } = sent;

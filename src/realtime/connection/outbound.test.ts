@@ -146,15 +146,18 @@ test("a lost edit does not overwrite the one that was made after the return", ()
   ]);
 });
 
-test.each([
-  { type: "message_edited", id: 1 },
-  { type: "message_edited", ok: false, reason: "too_late" },
-])("after %j an edit is not repeated", (answer) => {
-  const { send, toGateway, noteAnswer, onSessionLost, onHistory } = setUp(CHATS);
-  send(EDIT);
-  noteAnswer(answer);
+test.each<[object, OutgoingFrame]>([
+  [{ type: "message_edited", id: 1 }, EDIT],
+  [{ type: "message_edited", ok: false, reason: "too_late" }, EDIT],
+  [{ type: "reaction_update", id: 2, user: SELF_ID }, REACTION],
+  [{ type: "reaction_update", id: 2 }, REACTION],
+])("after %j nothing is repeated or asked", (answer, frame) => {
+  const { send, toGateway, noteAnswer, onSessionLost, onGreeted, onHistory } = setUp(CHATS);
+  send(frame);
+  noteAnswer({ type: "", ...answer });
   onSessionLost();
-  onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }] });
+  onGreeted();
+  onHistory({ type: "history_result", rows: [{ id: 1, text: "в семь" }, { id: 2 }] });
   expect(toGateway).toHaveBeenCalledOnce();
 });
 
@@ -212,14 +215,14 @@ test("of a lost form, what another device has changed since stays", () => {
 });
 
 test("only the last value is repeated, and one that was saved offline goes out too", () => {
-  const { store, send, toGateway, onSessionLost, onGreeted } = setUp(profile({}));
+  const { store, send, toGateway, onSessionLost, onGreeted } = setUp({ ...profile({}), ...CHATS });
   const unblock: OutgoingFrame = { ...BLOCK, value: false };
   for (const frame of [BLOCK, unblock]) send(frame);
   onSessionLost();
-  store.set({ blocked: ["1"] });
+  store.set({ blocked: ["1"], conn: "connecting", isOutage: true });
   toGateway.mockReturnValue(false);
-  for (const frame of [SAVE, { ...BLOCK, peer: "2" }]) send(frame);
-  onSessionLost();
+  for (const frame of [SAVE, EDIT]) send(frame);
+  store.set({ conn: "connected", isOutage: false });
   toGateway.mockReset().mockReturnValue(true);
   onGreeted();
   expect(toGateway.mock.calls).toEqual([[unblock], [SAVE]]);
