@@ -1,6 +1,6 @@
 // Checks that come before a request. Each tells the user why it fails and answers whether to go on.
 
-import type { NowOrNeverFrame } from "./model/frames/frame-traits";
+import type { ChangeFrame, NowOrNeverFrame } from "./model/frames/frame-traits";
 import type { Send } from "./model/frames/gateway-message";
 import { canAskServer, isReturning } from "./model/state/account/online";
 import { SIGN_IN_FIRST, signInModeFor, withAuthModal } from "./model/state/dialogs";
@@ -43,7 +43,7 @@ export function requireOnline(store: Store): boolean {
 }
 
 /** What was not taken must not be shown as done. Asks for the connection first: a follower tab's `send` cannot tell. */
-export function requireSent(store: Store, send: Send, frame: NowOrNeverFrame): boolean {
+export function requireSent(store: Store, send: Send, frame: NowOrNeverFrame | ChangeFrame): boolean {
   return requireConnected(store) && requireThat(store, send(frame), NO_CONNECTION);
 }
 

@@ -1,7 +1,7 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
 import { requireSent } from "../../core/guards";
 import type { ToastKind } from "../../core/model/dialogs/toast";
-import type { NowOrNeverFrame } from "../../core/model/frames/frame-traits";
+import type { ChangeFrame } from "../../core/model/frames/frame-traits";
 import type { Send } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
 
@@ -14,7 +14,7 @@ interface SwitchServices {
 interface Switch {
   /** True restricts (blocks, mutes, forbids), which is shown as a warning unless `kind` says otherwise. */
   value: boolean;
-  frameFor: (value: boolean) => NowOrNeverFrame;
+  frameFor: (value: boolean) => ChangeFrame;
   message: string;
   kind?: ToastKind;
 }
@@ -25,5 +25,6 @@ export function sendUndoableSwitch(
   { value, frameFor, message, kind = value ? "warn" : "info" }: Switch,
 ): void {
   if (!requireSent(store, send, frameFor(value))) return;
-  showToast(message, { kind, undo: () => requireSent(store, send, frameFor(!value)) });
+  // Without a connection too, or the first request, if it is lost, would be repeated after the next sign-in.
+  showToast(message, { kind, undo: () => send(frameFor(!value)) });
 }

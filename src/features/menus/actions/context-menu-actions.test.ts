@@ -238,10 +238,11 @@ describe("a chat's menu", () => {
     expect(lastToast()).toBe("Нет сообщений для выбора");
   });
 
-  test("muting can be undone from its toast", async () => {
-    const { spies, pick, sent } = menus();
+  test("muting can be undone from its toast, also when the connection has gone", async () => {
+    const { store, spies, pick, sent } = menus();
     await pick(CONTACT, "mute_toggle");
     expect(spies.showToast).toHaveBeenCalledWith(`Заглушено: ${PEER_ID}`, expect.objectContaining({ kind: "info" }));
+    store.set(OUTAGE);
     spies.showToast.mock.lastCall?.[1].undo();
     expect(sent()).toEqual([true, false].map((value) => ({ type: "mute_set", peer: PEER_ID, value })));
   });
