@@ -6,6 +6,7 @@ import { getOwnProfile } from "../../core/model/state/account/own-profile";
 import { findRoom } from "../../core/model/state/account/rooms";
 import { asList, asPositiveInteger, asRawText, asRecord, asText, type UnknownRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { historyResultKey } from "../../persistence/history/history-result";
 
 /** A server that never answers a request would otherwise get it after every sign-in. */
 const MAX_REPEATS = 5;
@@ -130,12 +131,12 @@ export function createLostChanges(store: Store, send: Send) {
   function onHistory(frame: GatewayMessage): void {
     const rows = asList(frame.rows).map(asRecord);
     for (const [name, sent] of lost) {
-      const { change } = sent;
+      const { change, chatKey } = sent;
       if (!("id" in change)) continue;
       const row = rows.find(({ id }) => asPositiveInteger(id) === change.id);
       if (row) repeat(name, sent, { text: asRawText(row.text), emoji: asRecord(row.reactions).mine });
       // The message was asked for, and there is none.
-      else if (asPositiveInteger(frame.before_id) === change.id + 1) lost.delete(name);
+      else if (frame.before_id === change.id + 1 && historyResultKey(frame) === chatKey) lost.delete(name);
     }
   }
 

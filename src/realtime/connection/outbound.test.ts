@@ -247,6 +247,7 @@ test.each([
   onSessionLost();
   toGateway.mockClear();
   onGreeted();
+  onHistory({ type: "history_result", peer: "another", before_id: 2, rows: [] });
   onHistory({ type: "history_result", peer: PEER_ID, before_id: 2, rows: [row] });
   onGreeted();
   const ask = { type: "history", peer: PEER_ID, before_id: 2, limit: 1 };
