@@ -37,7 +37,7 @@ function undoInPlace(event: InputEvent): void {
   if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
   event.preventDefault();
   for (const field of document.querySelectorAll("input, textarea")) {
-    if (field !== activeElement) field.parentElement?.insertBefore(field, field.nextSibling);
+    if (field !== activeElement) field.parentElement?.moveBefore(field, field.nextSibling);
   }
   document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo");
 }
@@ -112,7 +112,7 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     input.addEventListener("input", handleInputEvent);
     input.addEventListener("focus", handleFocus);
     input.addEventListener("blur", handleBlur);
-    document.addEventListener("beforeinput", undoInPlace);
+    if ("moveBefore" in document) document.addEventListener("beforeinput", undoInPlace);
   }
 
   return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };
