@@ -34,6 +34,8 @@ export function createAccountCard({ onDraftChange, onSave }: ProfilePageOptions)
   }
 
   function save(): void {
+    // The field in use, too, shows what the server makes of the text.
+    typingIn = null;
     onSave(readDraft());
   }
 

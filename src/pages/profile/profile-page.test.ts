@@ -41,10 +41,17 @@ test("what was typed before the profile arrived is saved with the rest of it", (
   expect(saves()).toMatchObject([{ display_name: "Аня", handle: "@anna", bio: "Дизайнер" }]);
 });
 
-test("the answer to a save does not overwrite what has been typed since", () => {
-  const { receive, type, field } = open();
+test("the answer to a save shows what was saved, but does not overwrite what has been typed since", () => {
+  const { receive, type, field, button } = open();
+  const answer = { type: "profile_set_result", ok: true, status: "на связи" };
+  receive(SAVED);
+  type("profile-status", " на связи ");
+  button("Сохранить").click();
+  receive(answer);
+  expect(field("profile-status").value).toBe("на связи");
+
   type("profile-status", "на связи до шести");
-  receive({ type: "profile_set_result", ok: true, status: "на связи" });
+  receive(answer);
   expect(field("profile-status").value).toBe("на связи до шести");
 });
 
