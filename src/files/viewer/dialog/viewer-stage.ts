@@ -24,7 +24,7 @@ interface Stage {
 }
 
 function renderImage({ url, name, steps, onRecover, signal }: StageOptions): Stage {
-  const image = buildElement("img", { class: "viewer-img", alt: name, decoding: "async", draggable: false });
+  const image = buildElement("img", { class: "viewer-img", alt: name, decoding: "sync", draggable: false });
   const scroller = buildElement("div", { class: "viewer-img-scroll" }, [image]);
   const preloader = createViewerPreloader(onRecover);
   const zoom = createImageZoom(image, scroller);
