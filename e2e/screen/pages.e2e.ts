@@ -358,21 +358,23 @@ test("Back ends a selection before the chat, ends no call, and closes nothing wh
   await expect(sidebarTab(page, "Меню")).toBeVisible();
 });
 
-test("the members of a group stay under the pointer when somebody above them leaves", async ({
+test("a press on a group's member reaches them although somebody above leaves", async ({
   anna,
   seed,
   gateway,
   openAs,
 }) => {
-  const members = Array.from({ length: 12 }, (_, index) => seed.user(`Участник ${index}`));
-  const [leaver, aimedAt] = [members[2], members[8]];
-  const group = seed.group("Дача", [anna, ...members]);
+  const [leaver, aimedAt] = [seed.user("Вера"), seed.user("Глеб")];
+  const others = Array.from({ length: 10 }, (_, index) => seed.user(`Участник ${index}`));
+  const group = seed.group("Дача", [anna, leaver, aimedAt, ...others]);
   const page = await openChatToWrite(await openAs(anna, { viewport: { width: 1440, height: 900 } }), group);
   await page.locator('[data-action="chat-profile-open"]').click();
-  const row = (id = "") => page.locator(`.right-col [data-member-id="${id}"]`);
-  await row(aimedAt?.id).scrollIntoViewIfNeeded();
-  const before = await row(aimedAt?.id).boundingBox();
-  if (leaver) await (await gateway.connectAs(leaver)).send({ type: "group_leave", group_id: group.id });
-  await expect(row(leaver?.id)).toHaveCount(0);
-  expect((await row(aimedAt?.id).boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);
+  const row = ({ id }: typeof leaver) => page.locator(`.right-col [data-member-id="${id}"]`);
+  await row(aimedAt).getByRole("button", { name: "Удалить" }).hover();
+  const other = await gateway.connectAs(leaver);
+  await page.mouse.down();
+  await other.send({ type: "group_leave", group_id: group.id });
+  await expect(row(leaver)).toHaveCount(0);
+  await page.mouse.up();
+  await expect(page.getByText(`Удалить ${aimedAt.id} из чата?`)).toBeVisible();
 });

@@ -1,4 +1,5 @@
 import { buildBlock, type Child } from "../../core/dom/build-element";
+import { createAim } from "../../core/dom/gestures/aimed-press";
 import { setChildren, setText } from "../../core/dom/reconcile";
 import { buildCardTitle } from "../cards";
 
@@ -7,9 +8,11 @@ export function createListCard(title: string, emptyText: string, footer?: Child)
   const count = buildBlock("profile-members-count badge badge-muted", "0");
   const list = buildBlock("members-list");
   const emptyLine = buildBlock("members-empty", emptyText);
+  const aim = createAim(list);
 
   function show(rows: readonly HTMLElement[], total = rows.length): void {
     setText(count, String(total));
+    aim.remember();
     setChildren(list, rows.length ? rows : [emptyLine]);
   }
 

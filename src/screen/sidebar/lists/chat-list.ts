@@ -1,8 +1,8 @@
 import { buildElement } from "../../../core/dom/build-element";
+import { createAim } from "../../../core/dom/gestures/aimed-press";
 import { createElementCache, setChildren } from "../../../core/dom/reconcile";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { SidebarModel } from "../model/sidebar-model";
-import { createAim } from "./aimed-press";
 import { type ChatRow, createChatRow, type RowActions } from "./chat-row";
 import type { ChatItem, ListPlan, NoteItem } from "./list-plan";
 import { describeRow, targetOfItem } from "./row-view";
@@ -17,8 +17,9 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   const fixedRows = createElementCache<ChatRow>();
   const windowedRows = createElementCache<ChatRow>();
   const virtual = createVirtualChatlist(scroller);
-  const aim = createAim(scroller, element);
-  const filterChanged = createChangeDetector();
+  const aim = createAim(element);
+  const listChanged = createChangeDetector();
+  const orderChanged = createChangeDetector();
 
   function renderSidebarRow(cache: typeof fixedRows, model: SidebarModel, item: ChatItem): HTMLElement {
     const target = targetOfItem(item);
@@ -37,8 +38,10 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
   }
 
   function render(model: SidebarModel, { head, rows, emptyText }: ListPlan): HTMLElement {
-    if (filterChanged(model.sidebarQuery, model.state.sidebarArchiveOpen)) aim.startAnew();
-    else aim.noteDrawing();
+    const { mobileSidebarTab, sidebarArchiveOpen } = model.state;
+    const order = [...head, ...rows].map((item) => (item.kind === "note" ? item.text : item.id));
+    if (listChanged(mobileSidebarTab, sidebarArchiveOpen, model.sidebarQuery)) aim.forget();
+    else if (orderChanged(...order)) aim.remember();
     const windowed = rows.length >= VIRTUAL_CHATLIST_MIN_ROWS;
     const items = windowed ? [...head] : [...head, ...rows];
     if (emptyText && !windowed && items.every(({ kind }) => kind === "note"))
@@ -55,13 +58,7 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
     return element;
   }
 
-  /** The scroller was put back to its top, mostly for another list. */
-  function rewind(): void {
-    virtual.rewind();
-    aim.startAnew();
-  }
-
-  return { element, render, rewind };
+  return { element, render, rewind: virtual.rewind };
 }
 
 export type Chatlist = ReturnType<typeof buildChatlist>;
