@@ -202,7 +202,8 @@ export class GatewayClient implements Gateway {
   private awaitReturn(): void {
     const wait = new AbortController();
     const retry = ({ type }: Event) => {
-      if (type === "online" || !isPageHidden()) this.connect();
+      // Another listener of the same event may have closed this client.
+      if (!this.manualClose && (type === "online" || !isPageHidden())) this.connect();
     };
     window.addEventListener("online", retry, { signal: wait.signal });
     document.addEventListener("visibilitychange", retry, { signal: wait.signal });
