@@ -63,7 +63,7 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     mobileUi: isMobileLikeUi(),
     timeZone: followTimeZone(),
     peerOnline: contact?.online ?? false,
-    /** Drawing notes the count of what is still to come, which reading what is here already can clear. */
+    /** While messages are still to come, the unread divider must see their count before reading others clears it. */
     missed: reconcilePending ? contact?.unread : 0,
     searchActive,
     hits,

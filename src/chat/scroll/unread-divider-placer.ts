@@ -35,7 +35,7 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
   let readBefore: ReadBefore | null = null;
-  /** As the server described them before a drop, or since then with a count. */
+  /** The contact as they were at a drop, or since then, when last they had a count of unread messages. */
   let contactBefore: FriendEntry | undefined;
 
   return function placeUnreadDivider(view: ChatView, virtualStart: number, atEnd: boolean): UnreadDivider {
@@ -59,7 +59,7 @@ export function createUnreadDividerPlacer(host: Element) {
       if (contact?.unread) contactBefore = contact;
       else if (contact !== contactBefore && !contactBefore?.unread)
         readBefore = { ...readBefore, friends: state.friends };
-      // This device marks only what it has drawn.
+      // This device marks only what it has drawn, so another one has read on.
       if ((lastRead?.id ?? 0) > newestId(runtime.drawn.msgs)) readBefore = { ...readBefore, lastRead };
     }
 
