@@ -12,7 +12,8 @@ export function createListCard(title: string, emptyText: string, footer?: Child)
 
   function show(rows: readonly HTMLElement[], total = rows.length): void {
     setText(count, String(total));
-    aim.remember();
+    // A row that is only drawn anew, as when a name comes, moves no other.
+    if (rows.length !== list.childElementCount) aim.remember();
     setChildren(list, rows.length ? rows : [emptyLine]);
   }
 
