@@ -24,7 +24,9 @@ interface Stage {
 }
 
 function renderImage({ url, name, steps, onRecover, signal }: StageOptions): Stage {
-  const image = buildElement("img", { class: "viewer-img", alt: name, decoding: "sync", draggable: false });
+  // A large photo would hold up the screen. What may be transparent has a ground, which would flash up before it.
+  const decoding = /\.jpe?g$/i.test(name) ? "async" : "sync";
+  const image = buildElement("img", { class: "viewer-img", alt: name, decoding, draggable: false });
   const scroller = buildElement("div", { class: "viewer-img-scroll" }, [image]);
   const preloader = createViewerPreloader(onRecover);
   const zoom = createImageZoom(image, scroller);
