@@ -10,13 +10,14 @@ import type { ChatSelectionFeature } from "../chat/selection/chat-selection";
 import type { SkinsFeature } from "../core/appearance/skins-feature";
 import type { ToastFeature } from "../core/appearance/toast-feature";
 import type { LazyModule } from "../core/async/lazy-module";
+import type { AppActions } from "../core/model/app-actions";
 import type { MenuItemId } from "../core/model/dialogs/menu-items";
 import type { TabNotifier } from "../core/model/tab-notifier";
-import type { BoardPostFeature } from "../features/board-editor/board-post";
 import type { BoardEditorPreviewFeature } from "../features/board-editor/board-preview";
 import type { SharedSchedule } from "../features/board-editor/shared-schedule";
 import type { ComposerFocus } from "../features/composer/composer-focus";
 import type { ComposerHelperDraftFeature } from "../features/composer/composer-helper";
+import type { ComposerHelperMenuFeature } from "../features/composer/composer-helper-menu";
 import type { ComposerInputStateFeature } from "../features/composer/composer-input";
 import type { EditingFeature } from "../features/composer/editing";
 import type { ForwardActions } from "../features/composer/send/forward-actions";
@@ -69,6 +70,7 @@ export interface OpenChatFeatures {
   chatClickGuard: ChatClickGuard;
   chatSurfaceActions: ChatSurfaceDeferredActions;
   composerSendMenuFeature: ComposerSendMenuFeature;
+  composerHelperMenuFeature: ComposerHelperMenuFeature;
   scheduleSubmitFeature: ScheduleSubmitFeature;
   forwardActions: ForwardActions;
   boardEditorPreviewFeature: BoardEditorPreviewFeature;
@@ -128,7 +130,7 @@ export interface Features extends FileFeatures {
   editingFeature: EditingFeature;
   composerHelperDraftFeature: ComposerHelperDraftFeature;
   boardSchedule: SharedSchedule;
-  boardPostFeature: BoardPostFeature;
+  boardPostFeature: { publishBoardPost: AppActions["onBoardPostPublish"] };
 
   // Rooms, requests and calls
   modalOpenersFeature: ModalOpenersFeature;

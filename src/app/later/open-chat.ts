@@ -4,6 +4,7 @@ import { createChatScrollFeature } from "../../chat/host/chat-scroll";
 import { type ChatRenderer, createChatRenderer } from "../../chat/render-chat";
 import { preloadChatSurfaces } from "../../chat/surfaces";
 import { scheduleIdle } from "../../core/async/idle";
+import { keepUndoInPlace } from "../../core/dom/fields/undo-in-place";
 import type { VirtualLimits } from "../../persistence/history/virtual-window";
 import type { AppContext } from "../app-context";
 import type { OpenChatFeatures } from "../features";
@@ -15,6 +16,7 @@ import { wireSendVariants } from "./send-variants";
 /** What nobody can see or press before a chat is drawn. It is fetched after the first screen, in one piece. */
 export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
   wireScrolling(app);
+  keepUndoInPlace();
   const chatClicks = wireChatClicks(app);
   installGestures(app, chatClicks);
   return {

@@ -1,15 +1,17 @@
+import { createComposerHelperMenuFeature } from "../../features/composer/composer-helper-menu";
 import { createForwardActions } from "../../features/composer/send/forward-actions";
 import { createScheduleSubmitFeature } from "../../features/composer/send/schedule-submit";
 import { createComposerSendMenuFeature } from "../../features/composer/send/send-menu";
 import type { AppContext } from "../app-context";
 
-/** The other ways of sending: the send button's menu, for later, and forwarding. */
+/** The other ways of sending: the send button's menu, for later, and forwarding; and the menu of what is answered. */
 export function wireSendVariants({ store, features, showToast, markUserActivity }: AppContext) {
   const getComposerRawText = features.composerInputStateFeature.getComposerText;
   const { closeModal } = features.closeModalFeature;
   const dialog = { store, showToast, closeModal, sendChat: features.sendChatFeature.sendChat };
   return {
     composerSendMenuFeature: createComposerSendMenuFeature({ store, getComposerRawText, markUserActivity }),
+    composerHelperMenuFeature: createComposerHelperMenuFeature({ store, markUserActivity }),
     scheduleSubmitFeature: createScheduleSubmitFeature({
       ...dialog,
       scheduleSaveOutbox: features.savers.scheduleSaveOutbox,

@@ -1,13 +1,15 @@
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
+import { createBoardPostFeature } from "../../features/board-editor/board-post";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
 import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
 import { createPreviewBatch } from "../../realtime/handlers/messages/preview-batch";
 import type { AppContext } from "../app-context";
 
-/** Gives what applies a frame of the server to the state. */
-export function wireServerFrames({ store, send, outbound, features }: AppContext, onSessionLost: () => void) {
+/** What applies a frame of the server to the state, and what waits for such a frame. */
+export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
+  const { store, send, outbound, features, showToast } = app;
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -18,12 +20,16 @@ export function wireServerFrames({ store, send, outbound, features }: AppContext
   };
 
   const previews = createPreviewBatch(store, (frames) => applyHistoryResults(frames, frameContext(store, services)));
+  const { sendChat } = features.sendChatFeature;
+  const boardPostFeature = createBoardPostFeature({ store, schedule: features.boardSchedule, sendChat, showToast });
 
-  return function applyFrame(frame: GatewayMessage): void {
+  function applyFrame(frame: GatewayMessage): void {
     if (previews.take(frame)) return;
     handleServerMessage(frame, store, services);
-    if (frame.type === "boards") features.boardPostFeature.onBoardsListed();
+    if (frame.type === "boards") boardPostFeature.onBoardsListed();
     // The last answer to what is asked for after each sign-in.
     if (frame.type === "profile" && asText(frame.id) === store.get().selfId) outbound.onGreeted();
-  };
+  }
+
+  return { applyFrame, publishBoardPost: boardPostFeature.publishBoardPost };
 }

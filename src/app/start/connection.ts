@@ -1,3 +1,4 @@
+import { deferredCommands } from "../../core/async/lazy-module";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
@@ -23,7 +24,7 @@ export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
     incidentReporter: createIncidentReporter({ store, send }),
     authFeature: createAuthFeature({ store, send }),
     logoutFeature: buildLogout(app),
-    gateway: buildGateway(app, earlyGateway),
+    ...buildGateway(app, earlyGateway),
   };
 }
 
@@ -57,7 +58,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     onChatPrefsDisconnect(store, detail === "handoff" ? Number.POSITIVE_INFINITY : heardAt);
   }
 
-  return createGatewayConnection({
+  const { gateway } = createGatewayConnection({
     store,
     earlyGateway,
     noteAnswer(frame) {
@@ -73,7 +74,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     maybeAutoAuthOnConnected: features.authFeature.maybeAutoAuthOnConnected,
     onLogoutElsewhere: features.logoutFeature.onLogoutElsewhere,
     frameCode: serverFrames,
-    dispatchServerMessage: (frame) => serverFrames.whenLoaded((applyFrame) => applyFrame(frame)),
+    dispatchServerMessage: (frame) => serverFrames.whenLoaded(({ applyFrame }) => applyFrame(frame)),
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
     handleHistoryResultMessage(frame) {
       outbound.onHistory(frame);
@@ -88,7 +89,8 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     },
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
     sendTracker: features.delivery,
-  }).gateway;
+  });
+  return { gateway, boardPostFeature: deferredCommands(serverFrames) };
 }
 
 function buildLogout({ store, send, outbound, features }: AppContext) {

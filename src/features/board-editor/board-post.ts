@@ -97,5 +97,3 @@ export function createBoardPostFeature({ store, schedule, sendChat, showToast }:
 
   return { publishBoardPost, onBoardsListed };
 }
-
-export type BoardPostFeature = ReturnType<typeof createBoardPostFeature>;

@@ -1,6 +1,5 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { oncePerFrame } from "../../core/async/next-frame";
-import { isTextField } from "../../core/dom/build-element";
 import { autosizeInput } from "../../core/dom/fields/autosize-input";
 import { replaceText } from "../../core/dom/fields/replace-text";
 import type { AppState } from "../../core/model/app-state";
@@ -26,20 +25,6 @@ function withComposerText(state: AppState, text: string): AppState {
   const key = selectedConversationKey(state);
   const isDraft = key && state.editing?.key !== key;
   return { ...(isDraft ? applyDraftsLocal(state, setDraft(state.drafts, key, text)) : state), input: text };
-}
-
-/**
- * Chromium undoes what was written last on the page, in whichever field, and takes the focus there. To keep it in the field
- * in use, the others are moved to where they are, since browsers forget what can be undone in a field that moves.
- */
-function undoInPlace(event: InputEvent): void {
-  const { activeElement } = document;
-  if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
-  event.preventDefault();
-  for (const field of document.querySelectorAll("input, textarea")) {
-    if (field !== activeElement) field.parentElement?.moveBefore(field, field.nextSibling);
-  }
-  document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo");
 }
 
 /** The one owner of the composer's text, from the keystroke to the state. */
@@ -112,7 +97,6 @@ export function createComposerInputStateFeature({ store, input, inputWrap, ...ef
     input.addEventListener("input", handleInputEvent);
     input.addEventListener("focus", handleFocus);
     input.addEventListener("blur", handleBlur);
-    if ("moveBefore" in document) document.addEventListener("beforeinput", undoInPlace);
   }
 
   return { bind, getComposerText: () => input.value, setComposerText, applyComposerInput, commitInputUpdate };

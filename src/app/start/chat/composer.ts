@@ -2,10 +2,7 @@ import { routeButtonClicks } from "../../../core/dom/action-clicks";
 import { closestToTarget } from "../../../core/dom/event-target";
 import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
 import { createComposerFocus } from "../../../features/composer/composer-focus";
-import {
-  createComposerHelperDraftFeature,
-  createComposerHelperMenuFeature,
-} from "../../../features/composer/composer-helper";
+import { createComposerHelperDraftFeature } from "../../../features/composer/composer-helper";
 import {
   createComposerInputStateFeature,
   createComposerViewportAutosize,
@@ -17,6 +14,7 @@ import { createIosInputLock } from "../../../features/composer/ios-input-lock";
 import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
 import { createSendChatFeature } from "../../../features/composer/send/send-chat";
 import type { AppContext } from "../../app-context";
+import { openChatCommands } from "../../open-chat-commands";
 
 /** The composer: its text, its keys and buttons, and sending what it holds. */
 export function wireComposer(app: AppContext) {
@@ -64,11 +62,12 @@ function wireSending({ store, send, features }: AppContext) {
   };
 }
 
-function wireControls({ store, layout, features, markUserActivity }: AppContext): void {
+function wireControls(app: AppContext): void {
+  const { store, layout, features } = app;
   const { sendChat } = features.sendChatFeature;
   const { cancelEditing } = features.editingFeature;
   const { clearComposerHelper } = features.composerHelperDraftFeature;
-  const { openComposerHelperMenu } = createComposerHelperMenuFeature({ store, markUserActivity });
+  const { openComposerHelperMenu } = openChatCommands(app, "composerHelperMenuFeature");
 
   createComposerKeydownFeature({
     store,
