@@ -1,3 +1,4 @@
+import { createSpacing } from "../../core/async/spacing";
 import { buildBlock, buildElement } from "../../core/dom/build-element";
 import { DOUBLE_CLICK_MS } from "../../core/dom/gestures/stray-clicks";
 import { createElementCache, setChildren } from "../../core/dom/reconcile";
@@ -6,7 +7,6 @@ import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-ur
 import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
-import { createAttemptLog } from "../attempt-log";
 import { openingAttributes, renderCachedRow } from "./file-rows";
 import { renderCard, renderEmpty } from "./page-parts";
 
@@ -32,13 +32,12 @@ export function createCachedFilesCard() {
     "Кэшированные файлы обычно видны в «Передачи» после загрузки",
   );
   const kept = createElementCache();
-  const uses = createAttemptLog();
+  const uses = createSpacing(DOUBLE_CLICK_MS);
 
   function drawRow(userId: string, entry: FileBlobIndexEntry): HTMLElement {
     return kept.get(entry.fileId, [userId, ...Object.values(entry)], () =>
       renderCachedRow(entry, (name, mode) => {
-        if (uses.claim(`${mode}:${entry.fileId}`, DOUBLE_CLICK_MS))
-          void openCachedFile(userId, entry.fileId, name, mode);
+        if (uses.pass(`${mode}:${entry.fileId}`)) void openCachedFile(userId, entry.fileId, name, mode);
       }),
     );
   }

@@ -1,10 +1,10 @@
+import { createSpacing } from "../../core/async/spacing";
 import type { AppState } from "../../core/model/app-state";
 import { type FileMeta, UNNAMED_FILE } from "../../core/model/files";
 import { createObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 import { type CachedFileBlob, putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
-import { createAttemptLog } from "../attempt-log";
 import { readOwnCacheEntry, withCachedFile } from "../transfers/cached-copy";
 import { type FileOrigin, findTransfer } from "../transfers/known-file";
 import type { FileThumbsFeature } from "./file-thumbs";
@@ -35,11 +35,10 @@ function mergedMeta(state: AppState, item: RestoreItem): FileMeta {
 /** Brings what was downloaded once back from the device cache, a limited number at a time. */
 export function createCachedPreviewRestoreFeature(options: CachedRestoreOptions) {
   const { store, cacheRestoreIntervalMs } = options;
-  const cachedPreviewsAttempted = createAttemptLog();
-  const cachedThumbsAttempted = createAttemptLog();
-
-  const shouldAttemptCachedPreview = (fileId: string) => cachedPreviewsAttempted.claim(fileId, cacheRestoreIntervalMs);
-  const shouldAttemptCachedThumb = (fileId: string) => cachedThumbsAttempted.claim(fileId, cacheRestoreIntervalMs);
+  const cachedPreviewsAttempted = createSpacing(cacheRestoreIntervalMs);
+  const cachedThumbsAttempted = createSpacing(cacheRestoreIntervalMs);
+  const { pass: shouldAttemptCachedPreview } = cachedPreviewsAttempted;
+  const { pass: shouldAttemptCachedThumb } = cachedThumbsAttempted;
 
   async function readFile(fileId: string): Promise<CachedFileBlob | null> {
     return shouldAttemptCachedPreview(fileId) ? readOwnCacheEntry(store, fileId) : null;

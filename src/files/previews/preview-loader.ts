@@ -1,8 +1,8 @@
+import { createSpacing } from "../../core/async/spacing";
 import type { MediaKind } from "../../core/format/files/file-kind";
 import type { FileMeta } from "../../core/model/files";
 import type { DeviceCaps } from "../../core/platform/device/device-caps";
 import type { Store } from "../../core/store";
-import { createAttemptLog } from "../attempt-log";
 import type { FileLimits } from "../file-limits";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
 import { listOwnCacheIds } from "../transfers/cached-copy";
@@ -32,7 +32,7 @@ export interface PreviewLoaderOptions {
 /** Fills previews from the device cache first, and asks the server for what is still missing. */
 export function createPreviewLoader(options: PreviewLoaderOptions) {
   const { store, deviceCaps, limits, policy, restore } = options;
-  const previewPrefetchAttempted = createAttemptLog();
+  const previewPrefetchAttempted = createSpacing(limits.previewAutoRetryMs);
   const decodeFailures = new Map<string, number>();
   let restoring = Promise.resolve();
 
@@ -89,7 +89,7 @@ export function createPreviewLoader(options: PreviewLoaderOptions) {
       const { fileId } = candidate;
       if (!needsRequest(candidate, cached) || !mayRequest(candidate)) continue;
       const retryWindowMs = failuresOf(fileId) > 0 ? limits.previewAutoFailRetryMs : limits.previewAutoRetryMs;
-      if (previewPrefetchAttempted.claim(fileId, retryWindowMs))
+      if (previewPrefetchAttempted.pass(fileId, retryWindowMs))
         options.enqueueFileGet(fileId, { priority, silent: true });
     }
   }

@@ -1,3 +1,4 @@
+import { createSpacing } from "../../../core/async/spacing";
 import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
@@ -8,7 +9,6 @@ import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import { MIB } from "../../../core/units";
-import { createAttemptLog } from "../../attempt-log";
 import { readCachedCopy, withCachedFile } from "../cached-copy";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer, resolveFileMeta } from "../known-file";
@@ -58,7 +58,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
   const { store, wishes, downloads, enqueueFileGet } = options;
   /** By stream id. */
   const registrations = new Map<string, StreamRegistration>();
-  const savesFromHere = createAttemptLog();
+  const savesFromHere = createSpacing(DOUBLE_CLICK_MS);
 
   const registrationsOf = (fileId: string) => [...registrations.values()].filter((entry) => entry.fileId === fileId);
 
@@ -91,7 +91,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   /** The second click of a double click means the same copy. */
   function saveFromHere(fileId: string, url: string, name: string): void {
-    if (savesFromHere.claim(fileId, DOUBLE_CLICK_MS)) downloads.save(url, name);
+    if (savesFromHere.pass(fileId)) downloads.save(url, name);
   }
 
   /** Saves the file from the nearest place that has it: memory, the device cache, the server. */
