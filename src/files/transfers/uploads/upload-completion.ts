@@ -22,6 +22,20 @@ const MAX_LOOKS = 5;
  */
 type Answer = "stored" | "not_found" | "busy" | "lost" | "silence";
 
+/** What has become of the word that the upload is complete. "in doubt": it may have been lost with a connection. */
+type Completion = "due" | "written" | "in doubt" | "read";
+
+/**
+ * The server refuses a second completion of a file that it has. So it is due again only if the first may have been lost.
+ * An answer from behind a written one proves that the server has read that, and is still busy with the file.
+ */
+function completionAfter(answer: Answer, before: Completion): Completion {
+  if (before === "read") return "read";
+  if (before === "in doubt") return answer === "not_found" ? "due" : "in doubt";
+  if (answer === "lost") return "in doubt";
+  return answer === "silence" ? "written" : "read";
+}
+
 export interface UploadCompletionOptions extends Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   store: Store;
   send: Send;
@@ -99,29 +113,22 @@ export function createUploadCompletion(options: UploadCompletionOptions) {
     // connection has broken.
     if (link && sayComplete() && (await hasHeld(job, link))) return true;
 
-    let isDue = !link;
-    let mayBeLost = !isDue;
-    let isRead = false;
+    let completion: Completion = link ? "in doubt" : "due";
     let attempts = 0;
     let silences = 0;
     // The server may take the files in turn, so each one that is ahead is allowed as many tries as this one.
     while (attempts <= policy.maxRetries * (1 + (job.filesAhead ?? 0))) {
       await waitForConnection(store);
       if (job.aborted) return false;
-      const hasLeft: boolean = !isDue || sayComplete();
-      const answer: Answer = hasLeft ? await ask(fileId) : "lost";
+      const hasLeft = completion !== "due" || sayComplete();
+      const answer = hasLeft ? await ask(fileId) : "lost";
       // A receiver who has the file proves as much as the server does.
       if (answer === "stored" || wasReceived(fileId)) return true;
       // HTTP has confirmed every byte, so a server that leaves the question unanswered has the file too.
       if (answer === "silence" && ++silences === MAX_SILENCES && !link) return true;
-      // The server refuses a second completion of a file that it has. So the completion is repeated only if it may
-      // have been lost with a connection; otherwise the server is still busy with the file. An answer from behind the
-      // completion proves that the server has read that.
-      isRead ||= !mayBeLost && (answer === "not_found" || answer === "busy");
-      isDue = answer === "not_found" && mayBeLost;
-      mayBeLost = !isDue && !isRead && (mayBeLost || answer === "lost");
+      completion = completionAfter(answer, completion);
       if (answer === "busy") await sleep(policy.maxDelayMs);
-      else if (!isDue && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
+      else if (completion !== "due" && answer !== "lost") await sleep(retryDelayMs(attempts++, policy));
     }
     return wasReceived(fileId);
   }
