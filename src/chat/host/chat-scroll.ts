@@ -3,11 +3,10 @@ import { recoverableModule } from "../../core/platform/updates/lazy-import-recov
 import type { Store } from "../../core/store";
 import { refreshShiftAnchor } from "../scroll/scroll-anchor";
 import {
+  followScroll,
   hasActiveStickyBottom,
   isNearBottom,
   isUserScrolling,
-  isWhereGlued,
-  isWindowResized,
   setStickyBottom,
 } from "../scroll/sticky-bottom";
 import { CHAT_RENDERED_EVENT, getChatHistoryViewportRuntime, getShownChatKey } from "../scroll/viewport-runtime";
@@ -39,21 +38,6 @@ function trackUnreadDivider(host: Element, { key, nearBottom, byUser }: ScrollFa
   else if (!nearBottom && byUser) pin.mayGo = true;
 }
 
-function trackStickyBottom(host: HTMLElement, { key, nearBottom, byUser }: ScrollFacts): void {
-  const runtime = getChatHistoryViewportRuntime(host);
-  const sticky = runtime.stickyBottom;
-  // The event of our own gluing comes a frame late, when a picture may have pushed the bottom away already.
-  const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
-  if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
-  else if (!isEcho && (byUser || !isWindowResized(host))) {
-    if (byUser || isWhereGlued(host, key)) setStickyBottom(host, key, false);
-    else sticky.hasLeft = true;
-  }
-
-  if (nearBottom || isEcho) runtime.shiftAnchor = null;
-  else refreshShiftAnchor(host);
-}
-
 function createChatHostDeferredBoot(options: ChatHostEventsOptions) {
   const boot = recoverableModule("chat_host_deferred", async () => {
     const events = await import("./host-events");
@@ -81,7 +65,8 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     };
     if (facts.key) {
       trackUnreadDivider(chatHost, facts);
-      trackStickyBottom(chatHost, facts);
+      if (followScroll(chatHost, facts.key, facts.byUser)) runtime.shiftAnchor = null;
+      else refreshShiftAnchor(chatHost);
     }
     options.scheduleChatJumpVisibility();
     options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp, lastUserScrollAt: runtime.userScrolledAt });

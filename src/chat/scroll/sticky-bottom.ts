@@ -1,3 +1,10 @@
+/**
+ * Owns whether the reader is at the end of the chat. Which question to ask:
+ * - `isChatAtEnd`: does the reader follow the newest message? A new line or a picture may just have pushed it away.
+ * - `isNearBottom`: is the end in view right now, whatever the reader did? It decides about the button that leads there.
+ * - `shouldStickToBottom`: is the view still to be glued to the end, when it had been before?
+ * - `hasActiveStickyBottom`: was it glued when last recorded? The only one that reads no layout.
+ */
 import { getChatHistoryViewportRuntime, getShownChatKey } from "./viewport-runtime";
 
 const BOTTOM_MARGIN_PX = 24;
@@ -33,7 +40,7 @@ export function hasActiveStickyBottom(host: Element, key: string): boolean {
 }
 
 /** Whether the window has another size than when the place was recorded. The browser may then have moved the view. */
-export function isWindowResized(host: Element): boolean {
+function isWindowResized(host: Element): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
   return innerWidth !== sticky?.width || innerHeight !== sticky.height;
 }
@@ -43,7 +50,7 @@ export function isUserScrolling(host: Element): boolean {
 }
 
 /** Whether the view is still where it was glued, however much has grown below it since. */
-export function isWhereGlued(host: Element, key: string): boolean {
+function isWhereGlued(host: Element, key: string): boolean {
   const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
   if (sticky?.key !== key || !sticky.active) return false;
   return Math.abs(host.scrollTop - sticky.scrollTop) <= BOTTOM_MARGIN_PX;
@@ -61,6 +68,20 @@ export function shouldStickToBottom(host: HTMLElement, key = getShownChatKey(hos
 
 export function isChatAtEnd(host: HTMLElement, key: string): boolean {
   return shouldStickToBottom(host, key) || isNearBottom(host);
+}
+
+/** Takes in that the view has been scrolled, by the reader or not. Answers whether they are still at the end. */
+export function followScroll(host: Element, key: string, byUser: boolean): boolean {
+  const sticky = getChatHistoryViewportRuntime(host).stickyBottom;
+  const nearBottom = isNearBottom(host);
+  // The event of our own gluing comes a frame late, when a picture may have pushed the bottom away already.
+  const isEcho = sticky?.key === key && sticky.active && sticky.scrollTop === host.scrollTop;
+  if (nearBottom || sticky?.key !== key) setStickyBottom(host, key, nearBottom);
+  else if (!isEcho && (byUser || !isWindowResized(host))) {
+    if (byUser || isWhereGlued(host, key)) setStickyBottom(host, key, false);
+    else sticky.hasLeft = true;
+  }
+  return nearBottom || isEcho;
 }
 
 export function stickToBottom(host: Element, key: string): void {

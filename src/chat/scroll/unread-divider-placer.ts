@@ -1,19 +1,10 @@
 import type { LastReadMark } from "../../core/model/chat-view";
-import type { FriendEntry } from "../../core/model/directory";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import type { ChatView } from "../chat-view";
-import { computeUnreadDivider, NO_DIVIDER, type ReadBefore, type UnreadDivider } from "../lines/unread-divider";
+import { computeUnreadDivider, NO_DIVIDER, type UnreadDivider } from "../lines/unread-divider";
+import { createReadingBefore, newestId } from "./read-before";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
-
-function newestId(msgs: readonly ChatMessage[]): number {
-  return msgs.findLast((message) => serverMessageId(message) !== null)?.id ?? 0;
-}
-
-/** Whatever was unread among the drawn messages has its divider already. */
-function allRead(drawn: readonly ChatMessage[]): ReadBefore {
-  return { friends: [], lastRead: { id: newestId(drawn) }, wasAway: true };
-}
 
 function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | undefined): boolean {
   const newest = msgs.findLast((message) => message.kind === "in" && serverMessageId(message) !== null);
@@ -34,34 +25,17 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
  */
 export function createUnreadDividerPlacer(host: Element) {
   const runtime = getChatHistoryViewportRuntime(host);
-  let readBefore: ReadBefore | null = null;
-  /** The contact as they were at a drop, or since then, when last they had a count of unread messages. */
-  let contactBefore: FriendEntry | undefined;
+  const reading = createReadingBefore(host);
 
   return function placeUnreadDivider(view: ChatView, virtualStart: number, atEnd: boolean): UnreadDivider {
     const { state, key, target, msgs, searchActive, history } = view;
     const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
-    const contactIn = (friends: readonly FriendEntry[]) => friends.find(({ id }) => id === target.id);
-    const countIn = (friends: readonly FriendEntry[]) => contactIn(friends)?.unread;
-    const contact = contactIn(state.friends);
-    if (runtime.drawn?.key !== key) readBefore = { friends: state.friends, lastRead };
-    else if (readBefore && (countIn(state.friends) ?? 0) > (countIn(readBefore.friends) ?? Number.POSITIVE_INFINITY)) {
-      // The chat was opened before the server had told of what was missed.
-      readBefore = { ...readBefore, friends: state.friends };
-    } else if (!isComplete && !readBefore) {
-      readBefore = allRead(runtime.drawn.msgs);
-      contactBefore = contact;
-      // A divider that was read past to the end is over. What was missed since then gets its own.
-      if (atEnd && isReadToEnd(runtime.drawn.msgs, lastRead)) runtime.unreadPin = null;
-    } else if (readBefore?.wasAway) {
-      // What was missed may have been read on another device. A count that has gone again was cleared by this one.
-      if (contact?.unread) contactBefore = contact;
-      else if (contact !== contactBefore && !contactBefore?.unread)
-        readBefore = { ...readBefore, friends: state.friends };
-      // This device marks only what it has drawn, so another one has read on.
-      if ((lastRead?.id ?? 0) > newestId(runtime.drawn.msgs)) readBefore = { ...readBefore, lastRead };
-    }
+    const { drawn } = runtime;
+    const isDrop = drawn?.key === key && !isComplete && !reading.isAwaitingServer();
+    // A divider that was read past to the end is over. What was missed since then gets its own.
+    if (isDrop && atEnd && isReadToEnd(drawn.msgs, lastRead)) runtime.unreadPin = null;
+    const readBefore = reading.follow(view, isComplete);
 
     if (runtime.unreadPin?.key !== key) runtime.unreadPin = null;
     const pin = runtime.unreadPin;
@@ -82,7 +56,6 @@ export function createUnreadDividerPlacer(host: Element) {
       (isComplete && (!history.hasMore || msgs.slice(0, divider.unreadIdx).some(({ kind }) => kind === "in")));
     const shown = isFound ? divider : { ...divider, unreadCount: 0 };
     if (!isComplete) return shown;
-    readBefore = null;
     if (divider.anchor?.msgKey) {
       const place = isFound ? { anchor: divider.anchor } : { readBefore: { countedTo: newestId(msgs), ...before } };
       runtime.unreadPin = { key, ...place, mayGo: pin?.mayGo ?? false };
