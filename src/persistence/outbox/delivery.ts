@@ -5,7 +5,7 @@ import type { ChatMessage, MessageStatus } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import type { Savers } from "../local-state/savers";
 import { DELETED_HERE, isCalledOff } from "../messages/local-removal";
-import { isSameText } from "./match-rows";
+import { isSameText } from "./alike";
 import { isToBeWritten } from "./message-stage";
 import {
   type Answer,

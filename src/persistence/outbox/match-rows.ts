@@ -1,33 +1,23 @@
 /** Finds out which of the waiting messages the server has already, by comparing them with the rows of its history. */
-import { captionOf } from "../../core/format/message-preview";
 import type { AppState } from "../../core/model/app-state";
 import { dmKey, roomKey } from "../../core/model/chat-target";
 import type { OutboxEntry } from "../../core/model/composer";
-import { type FileTransfer, isFailedOwnTransfer, UPLOAD_FAILED } from "../../core/model/files";
-import type { ChatMessage, FileAttachment } from "../../core/model/message";
+import type { ChatMessage } from "../../core/model/message";
 import { MINUTE_MS } from "../../core/units";
 import { markOnServer } from "../messages/delivery-marks";
 import { withoutHidden } from "../messages/local-removal";
-import { applyFileTransfersLocal } from "../stores/delivery-state";
-import { loadFileTransfersForUser } from "../stores/file-transfers";
-import { isLineOfUpload } from "../stores/lasting-transfers";
+import { CLOCK_SLACK_SECONDS, isSameText } from "./alike";
+import { settleOfferedFile } from "./match-files";
 import { stageOf } from "./message-stage";
 import { findLine, settle, updateOwnLines } from "./outbox-lines";
 import type { OutboxItem } from "./outbox-records";
 
-/** How far the server's clock may be from where it is taken to be. */
-const CLOCK_SLACK_SECONDS = 12;
-/** The same for a message that has waited, which has no other message close to it. */
+/** `CLOCK_SLACK_SECONDS` for a message that has waited, which has no other message close to it. */
 const WAITED_CLOCK_SLACK_SECONDS = (5 * MINUTE_MS) / 1000;
 /** About as long as TCP keeps trying to get written data through a silent network, even for a socket closed since. */
 const MAX_STALL_SECONDS = (15 * MINUTE_MS) / 1000;
 
 const isOwnText = ({ kind, attachment, id }: ChatMessage) => kind === "out" && !attachment && Boolean(id);
-
-const tidied = (text: string) => text.normalize("NFC").replace(/\s+/g, " ").trim();
-
-/** Whether the texts are the same but for what a server may tidy: blanks, and letters made of two signs. */
-export const isSameText = (text: string, other: string) => text === other || tidied(text) === tidied(other);
 
 /**
  * When the server stamped the row, by this device's clock: not before `from`, and not after `to`. The two differ when
@@ -122,65 +112,6 @@ function findWaiting(state: AppState, chatKey: string, row: ChatMessage): string
     !isOlder(row, line, state) && isSameText(line.text, row.text) && !answersAnother(row, line);
   const lines = state.conversations[chatKey] ?? [];
   return (entry ?? lines.find((line) => line.localId && !line.id && isFailed(line) && isAlike(line)))?.localId;
-}
-
-/**
- * The failed file that a row of the history may have come from: the server can have made the message although its answer
- * was lost, with the connection or with the page. A line that a page has left behind has no record any more, and can be
- * days old. So it must fit the row's time closely, or the same file, sent again from another device, would count as
- * failed.
- */
-function findOffered(state: AppState, chatKey: string, row: ChatMessage, file: FileAttachment) {
-  const { ts } = row;
-  for (const line of state.conversations[chatKey] ?? []) {
-    const { id, kind, attachment, status } = line;
-    if (id || kind !== "out" || attachment?.kind !== "file" || ts < line.ts - CLOCK_SLACK_SECONDS) continue;
-    // The server has named this one's file already, though not its message.
-    if (attachment.fileId) continue;
-    if (attachment.name !== file.name || attachment.size !== file.size) continue;
-    if (!isSameText(line.text, captionOf(row))) continue;
-    const record = state.fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
-    const isFailed = record ? isFailedOwnTransfer(record) : status === "error" && ts <= line.ts + CLOCK_SLACK_SECONDS;
-    if (isFailed) return { line, record };
-  }
-  return null;
-}
-
-/**
- * The record of an own file whose page has ended before it could upload it. The message may also be that of another
- * device, which can have sent all of the file: the progress says so, and a second try spares the message.
- */
-function lostUpload(
-  fileId: string,
-  { name, size, mime }: FileAttachment,
-  { room, to = "" }: ChatMessage,
-): FileTransfer {
-  const file = { localId: `ft-${fileId}`, id: fileId, name, size, ...(mime && { mime }) };
-  const peer = room ?? to;
-  return { ...file, direction: "out", peer, room: room ?? null, status: "error", error: UPLOAD_FAILED, progress: 100 };
-}
-
-/**
- * The line of an offered file becomes the message that the server seems to have made of it. The file itself was never
- * uploaded, so it goes on counting as failed.
- */
-function settleOfferedFile(state: AppState, chatKey: string, row: ChatMessage): AppState {
-  const { kind, attachment: file, id } = row;
-  if (kind !== "out" || file?.kind !== "file" || !file.fileId) return state;
-  // A line that has this very file is joined with the row when the page is merged.
-  const hasFile = ({ attachment }: ChatMessage) => attachment?.kind === "file" && attachment.fileId === file.fileId;
-  if (state.conversations[chatKey]?.some(hasFile)) return state;
-  const offered = findOffered(state, chatKey, row, file);
-  if (!offered) return state;
-  const { line, record } = offered;
-  // A page that ended before the answer has stored no record of the file. One with a record was sent since, from another
-  // tab.
-  if (!record && loadFileTransfersForUser(state.selfId ?? "").some((stored) => stored.id === file.fileId)) return state;
-  const isOffered = (other: ChatMessage) => other === line;
-  const named = updateOwnLines(state, chatKey, isOffered, () => ({ ...line, id }));
-  const others = state.fileTransfers.filter((transfer) => transfer !== record);
-  const failed = record ? { ...record, id: file.fileId, progress: 100 } : lostUpload(file.fileId, file, row);
-  return applyFileTransfersLocal(named, [failed, ...others]);
 }
 
 const answerIn = ({ id, status, room, ts }: ChatMessage) => ({ id, status: status ?? markOnServer(room), ts });
