@@ -1,5 +1,4 @@
 import { errorSummaryText } from "../../core/format/error-text";
-import { withMembership } from "../../core/lists";
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { parseJson } from "../../core/readers";
@@ -39,11 +38,11 @@ export class GatewayClient implements Gateway {
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
-  private hiddenNeeds: HiddenNeed[] = [];
 
   constructor(
     private readonly url: string,
     private readonly listener: SocketListener,
+    private readonly hiddenNeeds = new Set<HiddenNeed>(),
   ) {}
 
   getRole(): GatewayRole {
@@ -76,7 +75,7 @@ export class GatewayClient implements Gateway {
   }
 
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
-    this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
+    this.hiddenNeeds[isNeeded ? "add" : "delete"](need);
   }
 
   announceLogout(): void {
@@ -224,7 +223,7 @@ export class GatewayClient implements Gateway {
   private currentObstacles(): Obstacle[] {
     const obstacles: Obstacle[] = [];
     if (navigator.onLine === false) obstacles.push("offline");
-    if (isPageHidden() && this.hiddenNeeds.length === 0) obstacles.push("background");
+    if (isPageHidden() && this.hiddenNeeds.size === 0) obstacles.push("background");
     return obstacles;
   }
 

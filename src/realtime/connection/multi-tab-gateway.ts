@@ -1,4 +1,3 @@
-import { withMembership } from "../../core/lists";
 import type { OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
 import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
@@ -35,7 +34,7 @@ export class MultiTabGateway implements Gateway {
   private reported: ConnectionStatus | null = null;
   /** Takes this tab out of the line for the lock; null when it is not in line. */
   private line: AbortController | null = null;
-  private hiddenNeeds: HiddenNeed[] = [];
+  private readonly hiddenNeeds = new Set<HiddenNeed>();
   private neededAt = 0;
   /** Whether any of the files that this tab sends has gone through the socket, which may take long to deliver it. */
   private carriesFile = false;
@@ -87,10 +86,9 @@ export class MultiTabGateway implements Gateway {
   }
 
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
-    this.hiddenNeeds = withMembership(this.hiddenNeeds, need, isNeeded);
+    this.hiddenNeeds[isNeeded ? "add" : "delete"](need);
     this.neededAt = Date.now();
-    this.carriesFile &&= this.hiddenNeeds.includes("files");
-    this.leader?.keepWhileHidden(need, isNeeded);
+    this.carriesFile &&= this.hiddenNeeds.has("files");
     this.checkVisibility();
   }
 
@@ -118,7 +116,7 @@ export class MultiTabGateway implements Gateway {
   private isTrusted(): boolean {
     // What the socket has not delivered yet would be lost with it. The bytes can wait where the browser doesn't see them.
     const isInUse = this.carriesFile || Date.now() - this.neededAt < MAX_SILENCE_MS;
-    return (isInUse || this.hiddenNeeds.includes("call")) && this.reported?.conn === "connected";
+    return (isInUse || this.hiddenNeeds.has("call")) && this.reported?.conn === "connected";
   }
 
   /** A frozen tab could neither use the connection nor pass it on, and the server would take its user for present. */
@@ -138,7 +136,7 @@ export class MultiTabGateway implements Gateway {
   };
 
   private isResting(): boolean {
-    return isPageHidden() && (this.isFrozen || this.hiddenNeeds.length === 0);
+    return isPageHidden() && (this.isFrozen || this.hiddenNeeds.size === 0);
   }
 
   private mayLead(): boolean {
@@ -172,11 +170,10 @@ export class MultiTabGateway implements Gateway {
   }
 
   private takeLead(): void {
-    const { url, pageId, bus } = this;
+    const { url, pageId, bus, hiddenNeeds } = this;
     const listener = { ...this.listener, onStatus: (status: ConnectionStatus) => this.reportStatus(status) };
-    const leader = startSocketLeader({ url, pageId, bus, listener });
+    const leader = startSocketLeader({ url, pageId, bus, listener, hiddenNeeds });
     this.leader = leader;
-    for (const need of this.hiddenNeeds) leader.keepWhileHidden(need, true);
     this.reportRole();
     if (this.wantConnected) leader.connect();
     for (const frame of this.unposted.takeAll()) leader.write(frame);

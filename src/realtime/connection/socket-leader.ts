@@ -12,19 +12,21 @@ interface LeaderOptions {
   pageId: string;
   bus: GatewayBus;
   listener: SocketListener;
+  /** The tab's own set, which may change at any time. */
+  hiddenNeeds: Set<HiddenNeed>;
 }
 
 /**
  * One term of a tab as the owner of the socket. Each event goes on the bus before this tab reacts to it:
  * a reaction may write to the socket, and the followers must hear of the two in the order they happened.
  */
-export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions) {
+export function startSocketLeader({ url, pageId, bus, listener, hiddenNeeds }: LeaderOptions) {
   const queue = createSendQueue(QUEUE_LIMIT);
   let status: ConnectionStatus = { conn: "connecting" };
   let welcome: GatewayMessage | null = null;
   let resigned = false;
 
-  const client = new GatewayClient(url, {
+  const listenAndShare: SocketListener = {
     onMessage(msg) {
       if (resigned) return;
       if (msg.type === "welcome") welcome = msg;
@@ -39,7 +41,8 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
       if (next.conn === "connected") queue.flush((frame) => client.send(frame));
     },
     onSendWritten: listener.onSendWritten,
-  });
+  };
+  const client = new GatewayClient(url, listenAndShare, hiddenNeeds);
 
   const postStatus = () => bus.post({ t: "status", ...status });
   const postWelcome = (joiner: string) => welcome && bus.post({ t: "welcome", joiner, msg: welcome });
@@ -80,7 +83,6 @@ export function startSocketLeader({ url, pageId, bus, listener }: LeaderOptions)
 
   return {
     connect: () => client.connect(),
-    keepWhileHidden: (need: HiddenNeed, isNeeded: boolean) => client.keepWhileHidden(need, isNeeded),
     getBufferedAmount: () => client.getBufferedAmount(),
     write,
     postStatus,
