@@ -58,9 +58,12 @@ function buildMenu(state: AppState, target: ContextMenuTarget, selection: MsgCon
   }
 }
 
-/** Another device has done meanwhile what this switch in an open menu says. */
-export function isSwitchedAlready(state: AppState, { target, items }: ContextMenuPayload, itemId: MenuItemId): boolean {
-  const [offered, current] = [items, joinGroups(buildMenu(state, target, null).groups)].map((menu) =>
+/** Another device has done meanwhile what this switch or reaction in an open menu says. */
+export function isSwitchedAlready(state: AppState, opened: ContextMenuPayload, itemId: MenuItemId): boolean {
+  const { groups, reactionBar } = buildMenu(state, opened.target, null);
+  const [wasMine, isMine] = [opened.reactionBar, reactionBar].map((bar) => itemId === `react:${bar?.active}`);
+  if (wasMine !== isMine) return true;
+  const [offered, current] = [opened.items, joinGroups(groups)].map((menu) =>
     menu.find(({ id }) => id === itemId && id.includes("_toggle")),
   );
   return Boolean(offered && current) && (offered?.label !== current?.label || offered?.icon !== current?.icon);

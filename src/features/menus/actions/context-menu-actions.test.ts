@@ -97,6 +97,20 @@ describe("a message's menu", () => {
     expect(sent()).toEqual([null, "🔥"].map((emoji) => ({ type: "reaction_set", id: 1, emoji })));
   });
 
+  test.each([
+    ["set", null, "👍"],
+    ["taken back", "👍", null],
+    ["replaced", "👍", "🔥"],
+  ])("a reaction that another device has %s under the open menu stays so", async (_, before, now) => {
+    const reactedWith = (mine: string | null) => chatOf(incoming(1, { reactions: { counts: {}, mine } }));
+    const { store, open, choose, sent } = menus(reactedWith(before));
+    open(line(0));
+    store.set(reactedWith(now));
+    await choose("react:👍");
+    expect(sent()).toEqual([]);
+    expect(store.get().modal).toBeNull();
+  });
+
   test("a deletion that the socket refuses is not shown as under way", async () => {
     const { store, spies, pick } = menus(chatOf(stored));
     spies.send.mockReturnValue(false);
