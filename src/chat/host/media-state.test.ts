@@ -4,12 +4,12 @@ import { installMediaListeners } from "./media-state";
 
 beforeAll(() => installMediaListeners(buildElement("div"), vi.fn()));
 
-test("a player that starts pauses every other one on the page", async () => {
-  const [video, voice] = [buildElement("video"), buildElement("audio")];
-  document.body.append(video, voice);
-  await video.play();
-  await voice.play();
-  expect([video.paused, voice.paused]).toEqual([true, false]);
+test("a player that starts pauses every other one on the page, but not the camera's picture", async () => {
+  const [camera, video, voice] = [buildElement("video"), buildElement("video"), buildElement("audio")];
+  camera.srcObject = new MediaStream();
+  document.body.append(camera, video, voice);
+  for (const media of [camera, video, voice]) await media.play();
+  expect([camera.paused, video.paused, voice.paused]).toEqual([false, true, false]);
 });
 
 test.each([

@@ -32,10 +32,10 @@ function showPlayState(video: HTMLVideoElement): void {
   if (button) setAttribute(button, "data-video-state", video.paused ? "paused" : "playing");
 }
 
-/** One sound at a time, anywhere on the page. */
+/** One sound at a time, anywhere on the page. A camera's live picture makes none, and would freeze. */
 function handleExclusiveMediaPlay(playing: HTMLMediaElement): void {
   for (const media of document.querySelectorAll<HTMLMediaElement>("audio, video")) {
-    if (media !== playing && !media.paused) media.pause();
+    if (media !== playing && !media.paused && !media.srcObject) media.pause();
   }
 }
 
