@@ -3,6 +3,7 @@
 import { setAttribute } from "../../core/dom/reconcile";
 import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
 import { queryAttachments } from "../scroll/drawn-lines";
+import { dropVoiceAutoplayIntent } from "../voice/voice-playback";
 import { applyMediaAspectRatio } from "./measured-shape";
 
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
@@ -34,6 +35,7 @@ function showPlayState(video: HTMLVideoElement): void {
 
 /** One sound at a time, anywhere on the page. A camera's live picture makes none, and would freeze. */
 function handleExclusiveMediaPlay(playing: HTMLMediaElement): void {
+  dropVoiceAutoplayIntent();
   for (const media of document.querySelectorAll<HTMLMediaElement>("audio, video")) {
     if (media !== playing && !media.paused && !media.srcObject) media.pause();
   }

@@ -99,6 +99,11 @@ export function recordVoiceAutoplayIntent(fileId: string): void {
   autoplayIntent = { fileId, at: Date.now() };
 }
 
+/** The user has played something else since. */
+export function dropVoiceAutoplayIntent(): void {
+  autoplayIntent = null;
+}
+
 /** True once, and only while the user can still be expected to wait for the sound. */
 export function consumeVoiceAutoplayIntent(fileId: string): boolean {
   if (!fileId || autoplayIntent?.fileId !== fileId) return false;
