@@ -90,6 +90,11 @@ export function unlessHuge(image: HTMLImageElement, renderSubstitute: () => HTML
   return image;
 }
 
+export function isPlaying(url: string | undefined): boolean {
+  const players = document.querySelectorAll<HTMLMediaElement>("audio, video");
+  return [...players].some((player) => player.src === url && !player.paused);
+}
+
 /** Frees an address made here; any other address is left alone. */
 export function releaseObjectUrl(url: string | null | undefined): void {
   if (!url || !blobsByUrl.delete(url)) return;

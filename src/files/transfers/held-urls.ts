@@ -1,5 +1,5 @@
 import type { AppState } from "../../core/model/app-state";
-import { releaseObjectUrl } from "../../core/platform/object-urls";
+import { isPlaying, releaseObjectUrl } from "../../core/platform/object-urls";
 import type { Store } from "../../core/store";
 
 function urlsOf({ fileTransfers, fileThumbs }: AppState): string[] {
@@ -7,9 +7,7 @@ function urlsOf({ fileTransfers, fileThumbs }: AppState): string[] {
 }
 
 function isInUse({ modal }: AppState, url: string): boolean {
-  if (modal?.kind === "file_viewer" && modal.url === url) return true;
-  const players = document.querySelectorAll<HTMLMediaElement>("audio, video");
-  return [...players].some((player) => player.src === url && !player.paused);
+  return (modal?.kind === "file_viewer" && modal.url === url) || isPlaying(url);
 }
 
 /**

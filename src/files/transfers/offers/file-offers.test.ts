@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { buildElement } from "../../../core/dom/build-element";
 import type { AppState } from "../../../core/model/app-state";
 import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier";
 import { signedInStore } from "../../../testing/app-store";
@@ -102,14 +103,16 @@ test.each([
   },
 );
 
-test("clearing keeps what still runs, and the failed uploads that a line in the chat stands for", () => {
+test("clearing keeps what still runs or plays, and the failed uploads that a line in the chat stands for", async () => {
+  await document.body.appendChild(buildElement("audio", { src: "blob:e" })).play();
   const failedUpload = { direction: "out", status: "error", peer: PEER_ID } as const;
   const kept = [
     fileTransfer({ id: "a", status: "downloading" }),
     fileTransfer({ id: "b", ...failedUpload }),
     fileTransfer({ id: "c", ...failedUpload, peer: "in a chat that is not loaded" }),
+    fileTransfer({ id: "e", status: "complete", progress: 100, url: "blob:e" }),
   ];
-  const cleared = [fileTransfer({ status: "error" }), fileTransfer({ id: "d", ...failedUpload })];
+  const cleared = [fileTransfer({ status: "error", url: "blob:f" }), fileTransfer({ id: "d", ...failedUpload })];
   const line = outgoing(1, { attachment: { kind: "file", fileId: "b", name: "a.pdf", size: 5 } });
   const { store, offers } = setUp({ fileTransfers: [...cleared, ...kept], conversations: { [PEER_KEY]: [line] } });
   offers.clearCompleted();
