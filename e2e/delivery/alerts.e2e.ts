@@ -65,6 +65,10 @@ test("of two tabs only one alerts: the focused one, or else the one that leads",
   const unattended = ["Сообщение от Борис", "880 Hz"];
   await expectAlerts("Никто не смотрит", [unattended, []]);
 
+  await (await gateway.connectAs(boris)).send({ type: "send", to: anna.id, text: "Тихо", silent: true });
+  unattended.push("Сообщение от Борис");
+  await expectAlerts("Тихо", [unattended, []]);
+
   await setTabFocused(second, true);
   seed.message(boris, anna, "Смотрят во вторую", { live: true });
   await expectAlerts("Смотрят во вторую", [unattended, ["880 Hz"]]);

@@ -62,7 +62,8 @@ export function postRefusal(room: Room, userId: string): string | null {
   return room.postBanned.has(userId) ? "group_post_forbidden" : null;
 }
 
-export type NewMessage = Pick<Message, "from" | "text"> & Partial<Pick<Message, "ts" | "file" | "reply" | "forward">>;
+export type NewMessage = Pick<Message, "from" | "text"> &
+  Partial<Pick<Message, "ts" | "silent" | "file" | "reply" | "forward">>;
 
 export function addMessage(db: Database, chat: Chat, fields: NewMessage): Message {
   db.lastMessageId += 1;

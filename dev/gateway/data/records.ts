@@ -53,6 +53,8 @@ export interface Message {
   /** Seconds, as on the wire. */
   ts: number;
   editedTs?: number;
+  /** Its sender wants no sound to announce it. */
+  silent?: boolean;
   file?: StoredFile;
   reply?: object;
   forward?: object;

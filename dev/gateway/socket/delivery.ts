@@ -27,9 +27,9 @@ export function readableChat(db: Database, user: User, address: { peer?: unknown
 }
 
 function arrivalFrame(message: Message, readerId: string): GatewayMessage {
-  const { file, text, id } = message;
+  const { file, text, id, silent } = message;
   // The client files every offer as incoming, so the sender's other devices get a plain message.
-  if (!file || readerId === message.from) return { type: "message", ...messageView(message) };
+  if (!file || readerId === message.from) return { type: "message", ...messageView(message), silent };
   const { name, size, mime } = file;
   return { type: "file_offer", ...addressView(message), msg_id: id, file_id: file.id, name, size, mime, text };
 }

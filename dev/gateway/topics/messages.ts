@@ -1,5 +1,6 @@
 import { asLongText, asName } from "../../../src/core/bounded-text";
 import {
+  asFlag,
   asPositiveInteger,
   asRawText,
   asRecord,
@@ -58,6 +59,7 @@ export const messageHandlers = {
     const message = addMessage(db, chat, {
       from: user.id,
       text,
+      silent: asFlag(frame.silent),
       reply: adoptReference(frame.reply, chat, request),
       forward: adoptReference(frame.forward, chat, request),
     });

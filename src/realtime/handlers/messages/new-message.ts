@@ -4,7 +4,7 @@ import type { ChatMessage } from "../../../core/model/message";
 import { isSelectedDm, isSelectedRoom } from "../../../core/model/state/selected-chat";
 import { nowSeconds } from "../../../core/platform/clock";
 import { isPageHidden } from "../../../core/platform/tab-probes";
-import { asNumber } from "../../../core/readers";
+import { asFlag, asNumber } from "../../../core/readers";
 import { writeHistoryCachePage } from "../../../persistence/message-cache/history-cache";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { settleLiveRow } from "../../../persistence/outbox/match-rows";
@@ -20,7 +20,7 @@ export const newMessageHandlers = {
     const [message] = history.withLiveChanges({ key, beforeId: null, preview: false }, [told]);
     if (!message) return;
 
-    if (message.kind === "in") alertAbout(message, state);
+    if (message.kind === "in") alertAbout(message, state, asFlag(frame.silent));
     const serverAheadSeconds = aheadSeconds(frame.ts) ?? state.serverAheadSeconds;
     patch((current) =>
       upsertConversationMessage(settleLiveRow({ ...current, serverAheadSeconds }, key, message), key, message),
@@ -42,7 +42,8 @@ function confirmArrival({ kind, room, from, id }: ChatMessage, { netLeader }: Ap
   send({ type: "message_delivered_to_device", peer: from, id: Math.trunc(id) });
 }
 
-function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state: AppState): void {
+/** A message sent without sound still shows its notification. */
+function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state: AppState, silent: boolean): void {
   if (state.muted.includes(room ?? from)) return;
   const name = peerDisplayName(state, from);
   const content = text.trim() || (attachment?.kind === "file" ? `Файл: ${attachment.name}` : "Новое сообщение");
@@ -52,5 +53,5 @@ function alertAbout({ from, room, text, attachment, id, ts }: ChatMessage, state
   const isOpen = room ? isSelectedRoom(state, room) : isSelectedDm(state, from);
 
   showSystemNotification(state, key, title, room ? `${name}: ${content}` : content, `tolvira:${chat}`);
-  playAlertSound(state, "message", key, isPageHidden() || !isOpen);
+  playAlertSound(state, "message", key, !silent && (isPageHidden() || !isOpen));
 }
