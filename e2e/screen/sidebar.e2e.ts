@@ -1,7 +1,8 @@
-import { expect, type Page } from "@playwright/test";
+import { chromium, expect, type Page } from "@playwright/test";
 import { withoutServiceWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab } from "../support/locators";
+import { signIn } from "../support/sign-in";
 
 const titles = (page: Page) => page.locator(".sidebar .row-title");
 
@@ -66,6 +67,30 @@ test("a phone's sidebar follows a turn of the screen, and gives way to a chat", 
   await page.locator(".row", { hasText: demo.group.name }).tap();
   await expect(page.locator(".sidebar")).toBeHidden();
   await expect(page.locator(".nav-overlay")).toBeHidden();
+});
+
+test("the list is there at the widths between whole pixels that a scaled screen has", async ({
+  anna,
+  boris,
+  baseURL,
+  launchOptions,
+}) => {
+  // Playwright's own way to scale a page keeps its width whole.
+  const args = [...(launchOptions.args ?? []), "--force-device-scale-factor=1.33125"];
+  await using browser = await chromium.launch({ ...launchOptions, args });
+  const page = await browser.newPage({ viewport: null, baseURL });
+  const devtools = await page.context().newCDPSession(page);
+  const { windowId } = await devtools.send("Browser.getWindowForTarget");
+  await page.goto("/");
+  await signIn(page, anna);
+  for (const [width, inner] of [
+    [598, 600.19],
+    [923, 925.45],
+  ] as const) {
+    await devtools.send("Browser.setWindowBounds", { windowId, bounds: { width } });
+    await expect.poll(() => page.evaluate(() => visualViewport?.width)).toBeCloseTo(inner, 1);
+    await chatRow(page, boris.id).click({ trial: true });
+  }
 });
 
 test("a list that failed to load is fetched again while it is shown", async ({ anna, boris, openAs }) => {

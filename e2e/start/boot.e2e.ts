@@ -71,7 +71,9 @@ for (const [condition, prepareStorage] of STORAGES) {
   });
 }
 
-test("the style sheets use no media query that Safari 16.2 cannot read", async ({ openApp }) => {
+test("Safari 16.2 can read all media queries of the style sheets, and none begins a pixel after another ends", async ({
+  openApp,
+}) => {
   const page = await openApp();
   // Chromium would print a parsed query in either form, so the text itself is searched.
   const sheets = await page.evaluate(() =>
@@ -83,4 +85,5 @@ test("the style sheets use no media query that Safari 16.2 cannot read", async (
   );
   expect(sheets.join()).toContain("@media (max-width:");
   expect(sheets.join()).not.toMatch(/@media[^{]*[<>]/);
+  expect(sheets.join()).not.toMatch(/@media[^{]*min-(width|height):\d+px/);
 });

@@ -8,7 +8,7 @@ const MIN_WIDTH_PX = 308;
 const MAX_WIDTH_PX = 420;
 const COLLAPSED_WIDTH_PX = 80;
 const COLLAPSE_BELOW_PX = MIN_WIDTH_PX * 0.65;
-const DOCKED_SIDEBAR_QUERY = "(min-width: 926px)";
+const DOCKED_SIDEBAR_QUERY = "(min-width: 925.02px)";
 
 interface SidebarWidth {
   width: number;

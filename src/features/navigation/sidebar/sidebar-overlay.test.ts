@@ -8,8 +8,8 @@ import { createSidebarActions } from "./sidebar-actions";
 import { createSidebarOverlayFeature } from "./sidebar-overlay";
 
 const PHONE = "(max-width: 600px)";
-const TABLET = "(min-width: 601px) and (max-width: 925px)";
-const LAPTOP = "(min-width: 601px) and (max-width: 1275px)";
+const TABLET = "(min-width: 600.02px) and (max-width: 925px)";
+const LAPTOP = "(min-width: 600.02px) and (max-width: 1275px)";
 const RESET_MARK = "data-sidebar-reset-scroll";
 
 beforeEach(() => void vi.useFakeTimers());
