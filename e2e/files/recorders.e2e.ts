@@ -5,6 +5,7 @@ import { standInMeetingService } from "../support/device/meeting";
 import { lookAwayAndBack } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
+import { menu, openMenuOn } from "../support/menus";
 
 const strip = (page: Page) => page.locator(".composer-recorder");
 const waitingNote = (page: Page) => page.locator(".modal-file-send");
@@ -160,6 +161,25 @@ test("a running recording stays in sight on another page", async ({ anna, boris,
   await expect(page.locator(".page-files")).toBeVisible();
   await expect(page.locator(".composer-row")).toBeHidden();
   await strip(page).getByRole("button", { name: "Отменить запись" }).click();
+  await expectDevicesReleased(page);
+});
+
+test("on a phone a running recording stays within reach while messages are selected, and below the list", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openAs(anna, { ...WITH_DEVICES, phone: true });
+  await openChat(page, boris);
+  await page.locator(".composer-voice").press("Enter");
+  await expect(strip(page)).toBeVisible();
+  await openMenuOn(page.locator(".msg-text"));
+  await menu(page).getByText("Выбрать", { exact: true }).tap();
+  const cancel = strip(page).getByRole("button", { name: "Отменить запись" });
+  await cancel.tap({ trial: true });
+  await page.getByRole("button", { name: "Назад к списку" }).tap();
+  await expect(chatRow(page, boris.id)).toBeVisible();
+  await cancel.tap();
   await expectDevicesReleased(page);
 });
 

@@ -14,12 +14,13 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
 
 /**
  * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on. The bar of selected messages lies over the composer with its "Отправить".
- * The first chip moves the chats to forward to, a found user who has been asked for contact gets a button that takes
- * this back, and what goes from a row or a list (a chip, a reaction, a person, an offer, a scheduled post) moves the rest.
+ * overlay stays, so that quick clicks step on. The bar of selected messages lies over the composer with its "Отправить",
+ * and the tabs of a phone's list come to where the recorder's buttons were. The first chip moves the chats to forward to,
+ * a found user who has been asked for contact gets a button that takes this back, and what goes from a row or a list (a
+ * chip, a reaction, a person, an offer, a scheduled post) moves the rest.
  */
 const SURFACES = [
-  ".chat-lines, .overlay, .modal-page .modal, .ctx-menu, .chat-selection-bar",
+  ".chat-lines, .overlay, .modal-page .modal, .ctx-menu, .chat-selection-bar, .composer-recorder",
   ".forward-row, .result-item, .chip, .msg-react, .member-row, .file-row-offer, .board-sched-item",
 ].join();
 
