@@ -1,5 +1,5 @@
 import { buildElement, presentIf } from "../../core/dom/build-element";
-import { captionFromText, formatMessageCount } from "../../core/format/message-preview";
+import { formatMessageCount, writtenTextOf } from "../../core/format/message-preview";
 import {
   type ChatMessage,
   fileOf,
@@ -18,7 +18,7 @@ export function describeSelection(msgs: readonly ChatMessage[], keys: ReadonlySe
   return {
     count: keys.size,
     hasStored: stored.length > 0,
-    canCopy: stored.some(({ text }) => captionFromText(text)) || files.some(({ name }) => name.trim()),
+    canCopy: stored.some(writtenTextOf) || files.some(({ name }) => name.trim()),
     hasFiles: files.some(({ fileId }) => fileId),
     hasHeldBack: selected.some(isHeldBack),
     single: ids.length === 1,

@@ -1,5 +1,5 @@
 import type { ShowToast } from "../../core/appearance/toast-feature";
-import { captionOf } from "../../core/format/message-preview";
+import { writtenTextOf } from "../../core/format/message-preview";
 import { type ChatMessage, fileOf } from "../../core/model/message";
 import type { Store } from "../../core/store";
 import { resolveChatSelection } from "./selectable";
@@ -12,7 +12,7 @@ interface SelectionCopyOptions {
 }
 
 function copiedTextOf(message: ChatMessage): string {
-  return captionOf(message) || (fileOf(message)?.name.trim() ?? "");
+  return writtenTextOf(message) || (fileOf(message)?.name.trim() ?? "");
 }
 
 export function createChatSelectionCopyFeature({ store, showToast, copyText, beginDownload }: SelectionCopyOptions) {

@@ -94,12 +94,18 @@ test.each([
   expect(enabled.map(({ dataset }) => dataset.action)).toEqual(actions.map((name) => `chat-selection-${name}`));
 });
 
-test("a file without a caption is copied by name and downloaded once", async () => {
+test("a text is copied as it was written, and a file without a caption by name; it is downloaded once", async () => {
+  const text = "\t[file]\tsize\nJan\t1\t2";
   const file = { text: "[file] a.jpg", attachment: { kind: "file", name: "a.jpg", size: 1, fileId: "f" } } as const;
-  const chat = allSelected([incoming(1), incoming(2, file), incoming(3, { ...file, text: "look" }), unsent("a")]);
+  const chat = allSelected([
+    incoming(1, { text }),
+    incoming(2, file),
+    incoming(3, { ...file, text: "look" }),
+    unsent("a"),
+  ]);
   await chat.handleChatSelectionCopy();
   chat.handleChatSelectionDownload();
-  expect(chat.copyText.mock.calls).toEqual([["message 1\n\na.jpg\n\nlook"]]);
+  expect(chat.copyText.mock.calls).toEqual([[`${text}\n\na.jpg\n\nlook`]]);
   expect(chat.beginDownload.mock.calls).toEqual([["f"]]);
   expect(chat.showToast.mock.calls.map(([text]) => text)).toEqual(["Скопировано", "Скачиваем файлов: 1"]);
 });

@@ -1,6 +1,6 @@
 import { cutText } from "../bounded-text";
 import { UNNAMED_FILE } from "../model/files";
-import type { ChatMessage, MessageAttachment, MessageRef } from "../model/message";
+import { type ChatMessage, fileOf, type MessageAttachment, type MessageRef } from "../model/message";
 import { fileBadge, fileBadgeKind, fileKindLabel } from "./files/file-badge";
 
 const PREVIEW_LENGTH = 180;
@@ -21,6 +21,11 @@ export function captionOf({ text, attachment, forward }: ChatMessage): string {
   const isLabel =
     !attachment && forward?.attachment && caption === formatRefPreview({ attachment: forward.attachment });
   return isLabel ? "" : caption;
+}
+
+/** What the author wrote. The first cell of a table can be empty, so a text keeps its leading blanks. */
+export function writtenTextOf(message: ChatMessage): string {
+  return fileOf(message) ? captionOf(message) : message.text.trimEnd();
 }
 
 export function truncatePreviewText(text: string, limit = PREVIEW_LENGTH): string {

@@ -1,4 +1,4 @@
-import { captionOf, formatRefPreview } from "../../format/message-preview";
+import { formatRefPreview, writtenTextOf } from "../../format/message-preview";
 import type { AppState } from "../app-state";
 import type { HelperDraft } from "../composer";
 import { type ChatMessage, fileOf, type MessageRef } from "../message";
@@ -9,7 +9,7 @@ export function buildHelperDraft(key: string, message: ChatMessage | undefined):
   if (!key || !message || message.kind === "sys") return null;
   const { from, id, localId } = message;
   const attachment = fileOf(message);
-  const text = captionOf(message);
+  const text = writtenTextOf(message);
   return {
     key,
     preview: formatRefPreview(message),

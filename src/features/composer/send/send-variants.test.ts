@@ -128,7 +128,8 @@ describe("the schedule dialog", () => {
 
 describe("forwarding", () => {
   const photo = incoming(2, { text: "secret", attachment: { kind: "file", name: "a.jpg", size: 1 } });
-  const messages = [incoming(1), incoming(3, { kind: "sys" }), photo];
+  const table = "\t[file]\tsize\nJan\t1\t2";
+  const messages = [incoming(1, { text: table }), incoming(3, { kind: "sys" }), photo];
   const SHOW_ALL = { comment: "", showSender: true, showCaption: true };
 
   function forwardSelection(state: Partial<AppState> = {}) {
@@ -153,11 +154,11 @@ describe("forwarding", () => {
     expect(store.get().modal).toBeNull();
   });
 
-  test("a hidden sender and a hidden caption appear nowhere", () => {
+  test("a hidden sender and a hidden caption appear nowhere, and a text goes on as it was written", () => {
     const { sendChat, sendForwardToTargets } = forwardSelection();
     sendForwardToTargets([GROUP], { comment: "", showSender: false, showCaption: false });
     expect(sendChat.mock.calls.map(([options]) => options?.forwardDraft)).toMatchObject([
-      { from: "", text: "message 1" },
+      { from: "", text: table },
       { from: "", text: "", preview: "Фото: a.jpg" },
     ]);
   });

@@ -1,9 +1,9 @@
 import { findAlbumRun } from "../../../../chat/album/album-run";
 import { describeChatView } from "../../../../chat/chat-view";
-import { captionOf } from "../../../../core/format/message-preview";
+import { captionOf, writtenTextOf } from "../../../../core/format/message-preview";
 import { requireOnline, requireSent, requireSignedIn } from "../../../../core/guards";
 import type { AppState } from "../../../../core/model/app-state";
-import { type ChatMessage, fileOf, serverMessageId } from "../../../../core/model/message";
+import { type ChatMessage, serverMessageId } from "../../../../core/model/message";
 import { withDialog } from "../../../../core/model/state/dialogs";
 import { DELETED_HERE, withoutEditOf, withoutLines } from "../../../../persistence/messages/local-removal";
 import { findEntry } from "../../../../persistence/outbox/outbox-lines";
@@ -49,8 +49,7 @@ export function changeActions({ store, send, showToast, ...services }: Services)
     msg_edit({ chatKey, message: pressed }) {
       const message = captionHolderOf(store.get(), pressed);
       const id = serverMessageId(message);
-      const text = fileOf(message) ? captionOf(message) : message.text;
-      if (id !== null && requireOnline(store)) services.beginEditingMessage(chatKey, id, text);
+      if (id !== null && requireOnline(store)) services.beginEditingMessage(chatKey, id, writtenTextOf(message));
     },
 
     // The line goes when the server answers.
