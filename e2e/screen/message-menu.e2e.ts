@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from "@playwright/test";
-import { composer, openChatToWrite, say, sendButton } from "../support/chat";
+import type { User } from "../../dev/gateway/data/records";
+import { composer, openChat, openChatToWrite, say, sendButton } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -125,6 +126,23 @@ test("a reaction to one photo of an album shows on it to both sides, and a click
   await expect(photo(page).locator(".msg-react-count")).toHaveText("2");
   await expect(photo(other).locator(".msg-react.is-active")).toBeVisible();
   expect(gateway.received("reaction_set").map(({ id }) => id)).toEqual([first.id, first.id]);
+});
+
+test("a tap on the lower edge of a reaction is not for the one in the row below", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const reactions = ["👍", "❤️", "😂", "😮", "😢", "🔥", "🎉"].map((emoji): [User, string] => [seed.user(emoji), emoji]);
+  const group = seed.group("Друзья", [anna, boris, ...reactions.map(([user]) => user)]);
+  seed.message(boris, group, "Ура", { reactions });
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, group);
+  const thumb = page.locator(".msg-react", { hasText: "👍" });
+  await thumb.tap({ position: { x: 20, y: 26 } });
+  expect(await gateway.waitFor("reaction_set")).toMatchObject({ emoji: "👍" });
 });
 
 test("an album's one caption is changed from any of its photos, and from the caption", async ({
