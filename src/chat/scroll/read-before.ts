@@ -23,7 +23,7 @@ export function createReadingBefore(host: Element) {
   /** The contact as they were at a drop, or since then, when last they had a count of unread messages. */
   let contactBefore: FriendEntry | undefined;
 
-  /** Null while the server has told all. `isComplete` says that it has by now. */
+  /** Null once the server has told all. With `isComplete` it has by now, and this answer is the last. */
   function follow({ state, key, target }: ChatView, isComplete: boolean): ReadBefore | null {
     const { drawn } = runtime;
     const { friends } = state;
