@@ -164,7 +164,7 @@ test("a double click or a held Enter saves an edit, and leaves the draft that wa
   expect(gateway.received("send")).toEqual([]);
 });
 
-test("an edit that is refused while its user schedules a message takes no part in that", async ({
+test("an edit that is refused while its user writes on takes no part in that, and waits to be taken up again", async ({
   anna,
   boris,
   seed,
@@ -177,13 +177,17 @@ test("an edit that is refused while its user schedules a message takes no part i
   await page.keyboard.type(" у входа");
   gateway.loseRequest("message_edit", anna);
   await page.keyboard.press("Enter");
-  await page.keyboard.type("Позвони");
-  await chooseFromMenu(control(page, "composer-send"), "composer_send_schedule");
+  await page.keyboard.type("Позво");
   gateway.push(anna, { type: "message_edited", ok: false, reason: "too_late" });
-  await expect(composer(page)).toHaveValue("Жду у входа\nПозвони");
+  await expect(statusLine(page)).toContainText("too_late");
+  await page.keyboard.type("ни");
+  await chooseFromMenu(control(page, "composer-send"), "composer_send_schedule");
   await page.getByRole("button", { name: "Запланировать" }).click();
   await expect(line(page, "Позвони")).toBeVisible();
-  expect(gateway.received("message_edit")).toMatchObject([{ text: "Жду у входа" }]);
+
+  await chooseFromMenu(line(page, "Жду"), "msg_edit");
+  await expect(composer(page)).toHaveValue("Жду у входа");
+  expect(gateway.received("message_edit")).toHaveLength(1);
 });
 
 test("the text of an edit outlives its message and a refusal, and is never sent as a new message", async ({

@@ -3,7 +3,7 @@ import type { AppState } from "../../core/model/app-state";
 import { hasLiveWork } from "../../core/platform/updates/live-work";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
-import { PEER_KEY } from "../../testing/messages";
+import { outgoing, PEER_KEY } from "../../testing/messages";
 import { createComposerInputStateFeature } from "./composer-input";
 import { createComposerKeydownFeature } from "./composer-keys";
 import { createEditingFeature } from "./editing";
@@ -27,9 +27,10 @@ function setUp(state: Partial<AppState> = {}) {
 
   function type(text: string): void {
     input.value = text;
-    input.dispatchEvent(new Event("input"));
+    input.dispatchEvent(new Event("input", { bubbles: true }));
   }
 
+  document.body.replaceChildren(input);
   return { store, input, inputWrap, type, ...composerInputStateFeature, ...editing };
 }
 
@@ -86,16 +87,44 @@ describe("typing", () => {
     expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
   });
 
-  test("a refused edit becomes a draft when the user edits another message or has left the chat", () => {
-    const { store, input, type, beginEditingMessage, resumeEditing, cancelEditing } = setUp();
-    type("unsent");
-    beginEditingMessage(PEER_KEY, 2, "second");
-    resumeEditing(PEER_KEY, 1, "first");
-    resumeEditing("dm:other", 3, "third");
-    expect(input.value).toBe("second");
-    cancelEditing();
-    expect(input.value).toBe("first\nunsent");
-    expect(store.get().drafts).toEqual({ [PEER_KEY]: "first\nunsent", "dm:other": "third" });
+  test.each<[string, (app: ReturnType<typeof setUp>) => void]>([
+    ["is writing the next message", ({ type }) => type("Good morning")],
+    [
+      "has just sent one",
+      ({ type, setComposerText }) => {
+        type("ok");
+        setComposerText("");
+      },
+    ],
+    ["edits another one", ({ beginEditingMessage }) => beginEditingMessage(PEER_KEY, 2, "second")],
+    ["is in another chat", ({ store }) => store.set({ selected: { kind: "dm", id: "other" } })],
+    ["is on a page", ({ store }) => store.set({ page: "profile" })],
+    [
+      "comes back after an outage",
+      ({ store }) => {
+        store.set({ authed: false });
+        store.set({ authed: true });
+      },
+    ],
+  ])("a refused edit leaves the composer of somebody alone who %s, until that message is edited again", (_, goOn) => {
+    const app = setUp({ conversations: { [PEER_KEY]: [outgoing(1, { text: "old" })] } });
+    const { store, input, beginEditingMessage, resumeEditing } = app;
+    const save = () => store.set({ editing: null });
+    beginEditingMessage(PEER_KEY, 1, "old");
+    save();
+    goOn(app);
+    const { value } = input;
+    resumeEditing(PEER_KEY, 1, "new");
+    expect([input.value, store.get().editing?.id === 1]).toEqual([value, false]);
+
+    beginEditingMessage(PEER_KEY, 1, "old");
+    expect(input.value).toBe("new");
+    save();
+    resumeEditing(PEER_KEY, 1, "newer");
+    // Another device has changed the message since.
+    store.set({ conversations: { [PEER_KEY]: [outgoing(1, { text: "theirs" })] } });
+    beginEditingMessage(PEER_KEY, 1, "theirs");
+    expect(input.value).toBe("theirs");
   });
 });
 

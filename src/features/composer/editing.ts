@@ -1,8 +1,7 @@
-import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../core/model/state/selected-chat";
+import type { EditingState } from "../../core/model/composer";
+import { getSelectedChatKey, getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import type { Store } from "../../core/store";
-import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
-import { setDraft } from "../../persistence/stores/drafts";
 import type { ComposerInputStateFeature } from "./composer-input";
 
 interface EditingOptions {
@@ -17,6 +16,22 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
     const { editing, waitingEdits } = store.get();
     return editing !== null || Object.keys(waitingEdits).length > 0;
   });
+  /** What the server has refused, by message, with the text that the message had then. */
+  const refusedEdits = new Map<number, { text: string; line?: string }>();
+  /** The edit that the user has just ended, until they do anything else or the connection ends. */
+  let lastEdit: EditingState | null = null;
+
+  store.subscribe(() => {
+    const { authed, editing } = store.get();
+    lastEdit = authed ? (editing ?? lastEdit) : null;
+  });
+  function noteAction(): void {
+    lastEdit = store.get().editing;
+  }
+  for (const type of ["keydown", "pointerdown", "input"])
+    document.addEventListener(type, noteAction, { capture: true });
+
+  const findText = (key: string, id: number) => store.get().conversations[key]?.find((line) => line.id === id)?.text;
 
   function showEdit(key: string, id: number, text: string): void {
     composerInputStateFeature.commitInputUpdate();
@@ -28,25 +43,20 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
 
   function beginEditingMessage(key: string, id: number, text: string): void {
     if (!key || id <= 0) return;
-    showEdit(key, id, text);
+    const refused = refusedEdits.get(id);
+    refusedEdits.delete(id);
+    showEdit(key, id, refused && refused.line === findText(key, id) ? refused.text : text);
     scheduleFocusComposer();
   }
 
-  /** The server has refused an edit. It goes on, or its text becomes a draft if the user is busy with something else. */
+  /**
+   * The server has refused an edit. It comes back to a user who still waits for the answer. Anybody else would write the
+   * next message into the old one, so the text waits until that message is edited again.
+   */
   function resumeEditing(key: string, id: number, text: string): void {
-    const { editing, drafts, modal } = store.get();
-    const before = (draft = "") => [text, draft].filter(Boolean).join("\n");
-    if (!editing && selectedConversationKey(store.get()) === key) {
-      // What a dialog sends to the chat would be taken for the edited text.
-      if (modal) composerInputStateFeature.applyComposerInput(before(composerInputStateFeature.getComposerText()));
-      else showEdit(key, id, text);
-      return;
-    }
-    const prevDraft = before(drafts[key]);
-    store.set((state) => ({
-      ...applyDraftsLocal(state, setDraft(drafts, key, prevDraft)),
-      editing: editing?.key === key ? { ...editing, prevDraft } : editing,
-    }));
+    const state = store.get();
+    if (lastEdit?.id === id && !state.editing && getSelectedChatKey(state) === key) showEdit(key, id, text);
+    else refusedEdits.set(id, { text, line: findText(key, id) });
   }
 
   function cancelEditing(): void {
