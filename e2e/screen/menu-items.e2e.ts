@@ -2,7 +2,7 @@ import { expect, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat, scrollChatTo } from "../support/chat";
 import { test } from "../support/fixture";
-import { chatRow, sidebarTab } from "../support/locators";
+import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu, menu, menuItem, openMenuOn } from "../support/menus";
 
 const row = (page: Page, id: string) => chatRow(page, id).first();
@@ -152,6 +152,28 @@ test("each item of a contact's menu reaches its effect", async ({ anna, boris, s
   await chooseFromMenu(contact, "block_toggle");
   await page.getByRole("button", { name: "Отмена" }).click();
   await expect.poll(() => gateway.received("block_set")).toMatchObject([{ value: true }, { value: false }]);
+});
+
+test("a refused block ends the notice that told it as done, and a refused mute leaves that alone", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  const contact = row(page, boris.id);
+  for (const request of ["mute", "block"]) {
+    gateway.loseRequest(`${request}_set`, anna);
+    await chooseFromMenu(contact, `${request}_toggle`);
+  }
+  for (const [refused, status] of Object.entries({ mute: "Заблокировано", block: "Не удалось изменить блокировку" })) {
+    gateway.push(anna, { type: `${refused}_set_result`, ok: false, peer: boris.id });
+    seed.message(boris, anna, status, { live: true });
+    await expect(contact).toContainText(status);
+    // Without a wait, since every notice ends after a while.
+    expect(await statusLine(page).textContent()).toContain(status);
+  }
 });
 
 test("a board's menu adds and removes members, and lets one leave", async ({ anna, boris, seed, gateway, openAs }) => {

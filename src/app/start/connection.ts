@@ -1,6 +1,7 @@
 import { deferredCommands } from "../../core/async/lazy-module";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
+import { hasSameJson } from "../../core/records";
 import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
 import type { EarlyGateway } from "../../realtime/connection/early-gateway";
 import type { ConnectionStatus } from "../../realtime/connection/gateway";
@@ -64,9 +65,11 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     noteAnswer(frame) {
       heardAt = Date.now();
       const refused = outbound.noteAnswer(frame);
-      if (refused?.change.type !== "message_edit") return;
-      const { id, text } = refused.change;
-      features.editingFeature.resumeEditing(refused.chatKey, id, text);
+      if (!refused) return;
+      const { change, chatKey } = refused;
+      if (change.type === "message_edit") features.editingFeature.resumeEditing(chatKey, change.id, change.text);
+      // The notice that told it as done would hide the refusal until the user may have gone on to another chat.
+      else if (hasSameJson(change, store.get().toast?.change)) features.toastFeature.clearToast();
     },
     handleSignInAnswer: features.authFeature.handleSignInAnswer,
     onAuthed,

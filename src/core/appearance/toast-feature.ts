@@ -15,7 +15,7 @@ interface OfferedAction extends ToastAction {
   onClick?: () => void;
 }
 
-export interface ToastOptions {
+export interface ToastOptions extends Pick<Toast, "change"> {
   kind?: ToastKind;
   timeoutMs?: number;
   actions?: readonly OfferedAction[];
@@ -39,10 +39,10 @@ export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
     const message = normalizeToastMessage(text);
     if (!message) return;
 
-    const { kind = "info", timeoutMs = 0 } = options;
+    const { kind = "info", timeoutMs = 0, change } = options;
     offered = collectActions(options);
     const actions = offered.map(({ id, label, primary = false }) => ({ id, label, primary }));
-    const toast: Toast = { message, kind, actions };
+    const toast: Toast = { message, kind, actions, change };
     // The timer comes first: a subscriber may show the next toast from inside `set`.
     hiding.schedule(timeoutMs > 0 ? timeoutMs : defaultToastTimeoutMs(toast));
     store.set({ toast, status: message });

@@ -24,7 +24,8 @@ export function sendUndoableSwitch(
   { store, send, showToast }: SwitchServices,
   { value, frameFor, message, kind = value ? "warn" : "info" }: Switch,
 ): void {
-  if (!requireSent(store, send, frameFor(value))) return;
+  const change = frameFor(value);
+  if (!requireSent(store, send, change)) return;
   // Without a connection too, or the first request, if it is lost, would be repeated after the next sign-in.
-  showToast(message, { kind, undo: () => send(frameFor(!value)) });
+  showToast(message, { kind, change, undo: () => send(frameFor(!value)) });
 }

@@ -1,3 +1,5 @@
+import type { ChangeFrame } from "../frames/frame-traits";
+
 export type ToastKind = "info" | "success" | "warn" | "error";
 
 export interface ToastAction {
@@ -10,4 +12,6 @@ export interface Toast {
   message: string;
   kind: ToastKind;
   actions: ToastAction[];
+  /** The request that the notice tells as done. It ends if the server refuses that. */
+  change?: ChangeFrame;
 }
