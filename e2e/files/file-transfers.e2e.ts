@@ -245,6 +245,35 @@ test("a failed upload is still an error after a reload, and is sent again from t
   await expect(fileRow(page, NAME)).toHaveCount(1);
 });
 
+test("a file that is refused for now can be sent after a reload, and is then there once", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  gateway.loseRequest("file_offer", anna);
+  const bytes = randomBytes(1000);
+  await shareFile(page, NAME, PDF, bytes);
+  const offer = await gateway.waitFor("file_offer");
+  const refusal = { ok: false, reason: "too_many_offers", local_id: offer?.local_id };
+  gateway.push(anna, { type: "file_offer_result", ...refusal });
+  await expect(fileRow(page, NAME)).toContainText("слишком много активных отправок");
+
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
+  await expect(stateChip(page)).toHaveText(["Готово"]);
+  await reloadAs(page, anna);
+  await openChat(page, boris);
+  await expect(fileRow(page, NAME)).toHaveCount(1);
+  await expect(stateChip(page)).not.toHaveText("Ошибка");
+});
+
 test("an upload whose tab was killed is shown as failed, not as sent", async ({ anna, boris, seed, openAs }) => {
   seed.message(anna, boris, "Привет");
   const page = await openAs(anna);

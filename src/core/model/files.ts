@@ -29,6 +29,8 @@ export interface FileTransfer {
   /** 0 to 100. */
   progress: number;
   error?: string | null;
+  /** The server has refused an own file for now. The device's file cache keeps it, under its local id. */
+  isKept?: boolean;
   mime?: string | null;
   /** Object URL of the bytes in memory. Never stored, nor are the two lists below. */
   url?: string;

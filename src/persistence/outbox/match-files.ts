@@ -25,6 +25,8 @@ function findOffered(state: AppState, chatKey: string, row: ChatMessage, file: F
     if (attachment.name !== file.name || attachment.size !== file.size) continue;
     if (!isSameText(line.text, captionOf(row))) continue;
     const record = state.fileTransfers.find((transfer) => isLineOfUpload(line, transfer));
+    // Of a file that the server has refused, it has made no message.
+    if (record?.isKept) continue;
     const isFailed = record ? isFailedOwnTransfer(record) : status === "error" && ts <= line.ts + CLOCK_SLACK_SECONDS;
     if (isFailed) return { line, record };
   }

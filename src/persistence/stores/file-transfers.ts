@@ -35,20 +35,21 @@ export function normalizeRuntimeTransfers(
 /** What earlier versions wrote when an own file could not be downloaded again, or one receiver could not have it. */
 const ERROR_AFTER_UPLOAD = /^(download|stream)_failed$|\)$/;
 
-/** The stored form of a finished transfer that the server knows; null for any other value. */
+/** The stored form of a finished transfer that the server or the file cache knows; null for any other value. */
 function normalizeFileTransfer(value: unknown): FileTransfer | null {
   const record = asRecord(value);
   const id = typeof record.id === "string" ? record.id.trim() : "";
   const status = asOneOf(asText(record.status), TRANSFER_STATUSES);
   const direction = asOneOf(asText(record.direction), ["in", "out"]);
-  if (!id || !direction || !status || !isTerminalTransferStatus(status)) return null;
+  const isKept = record.isKept === true;
+  if (!(id || isKept) || !direction || !status || !isTerminalTransferStatus(status)) return null;
 
   const error = asText(record.error);
   const mime = asName(record.mime);
   const wasUploaded = direction === "out" && status === "error" && ERROR_AFTER_UPLOAD.test(error);
   return {
     localId: asText(record.localId) || `ft-${id}`,
-    id,
+    id: id || null,
     name: asFileName(record.name) || UNNAMED_FILE,
     size: Math.max(0, Math.round(asNumber(record.size) ?? 0)),
     direction,
@@ -57,6 +58,7 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
     status: wasUploaded ? "uploaded" : status,
     progress: asNumber(record.progress) ?? 0,
     ...(error && !wasUploaded && { error }),
+    ...(isKept && { isKept }),
     ...(mime && { mime }),
   };
 }

@@ -1,7 +1,7 @@
 import { asList, asRecord, asText, isRecord } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
 
-const identityOf = (item: unknown) => asText(asRecord(item).id) || item;
+const identityOf = (item: unknown) => asText(asRecord(item).id) || asText(asRecord(item).localId) || item;
 const byIdentity = (items: unknown) => new Map(asList(items).map((item) => [identityOf(item), item]));
 
 /** A changed entry moves to the end, as in the drafts, whose order is that of their last change. */
@@ -16,7 +16,7 @@ function mergeRecords(base: unknown, mine: unknown, theirs: unknown) {
   return merged;
 }
 
-/** Items are known by their `id`, or else by their value. New ones come first. */
+/** Items are known by their `id` or `localId`, or else by their value. New ones come first. */
 function mergeLists(base: unknown, mine: unknown, theirs: unknown) {
   const [before, after, stored] = [byIdentity(base), byIdentity(mine), byIdentity(theirs)];
   const added = [...after].filter(([id]) => !before.has(id) && !stored.has(id)).map(([, item]) => item);

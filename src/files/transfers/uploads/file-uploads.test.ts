@@ -167,6 +167,13 @@ describe("offers", () => {
     expect(transfer()).toMatchObject({ status: "error", error: "слишком большой файл" });
   });
 
+  test("after a refusal that may pass, the file's line stays, and tells the reason itself", async () => {
+    const { store, upload, transfer } = setUp();
+    await upload(3, { ok: false, reason: "too_many_offers" });
+    expect(store.get().conversations[PEER_KEY]).toMatchObject([{ kind: "out", attachment: { localId: "ft-1" } }]);
+    expect(transfer()).toMatchObject({ status: "error", error: "слишком много активных отправок" });
+  });
+
   test("a message that the history has brought before the answer to the offer is there once", () => {
     const { uploads, store, answer } = setUp();
     uploads.sendFile(fileOf(3), PEER);

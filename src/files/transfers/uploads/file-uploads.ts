@@ -14,7 +14,7 @@ import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
 import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
-import { describeFileOfferReason, getUploadRefusal } from "./upload-refusals";
+import { describeFileOfferReason, getUploadRefusal, isPassingRefusal } from "./upload-refusals";
 import { createUploadTransports, type UploadTransportOptions } from "./upload-transports";
 import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
 
@@ -152,14 +152,22 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     return listJobs("offered", "overdue", "failed").find((job) => job.localId === localId);
   }
 
-  function failOffer(job: FileUploadJob, error: string): void {
-    updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error }));
+  function failOffer(job: FileUploadJob, error: string, isKept = false): void {
+    updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, status: "error", error, isKept }));
   }
 
-  function showRefusal(job: FileUploadJob, reason: string): void {
-    options.removeConversationFileMessage(conversationKey(job.target), job.localId);
-    store.set((state) => withRefusalNotice(state, job.target, reason));
-    failOffer(job, reason);
+  function showRefusal(job: FileUploadJob, code: string): void {
+    const reason = describeFileOfferReason(code);
+    const isPassing = isPassingRefusal(code);
+    if (isPassing) {
+      // Nothing else holds a voice note, or the text under a photo. So the line stays, for another try.
+      options.onFileIdResolved(job.localId, job.file);
+      store.set({ status: `Отправка отклонена: ${reason}` });
+    } else {
+      options.removeConversationFileMessage(conversationKey(job.target), job.localId);
+      store.set((state) => withRefusalNotice(state, job.target, reason));
+    }
+    failOffer(job, reason, isPassing);
   }
 
   function startUpload(job: AcceptedUploadJob, frame: GatewayMessage): void {
@@ -202,7 +210,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       // The user has deleted the file meanwhile, so its message goes for everybody.
       const id = asPositiveInteger(frame.msg_id);
       if (id) send({ type: "message_delete", id });
-    } else if (!frame.ok) showRefusal(job, describeFileOfferReason(asName(frame.reason)));
+    } else if (!frame.ok) showRefusal(job, asName(frame.reason));
     else if (fileId) startUpload({ ...job, stage: "uploading", fileId }, frame);
     else failOffer(job, "missing_file_id");
     pumpUploadQueue();

@@ -24,12 +24,19 @@ const OFFER_REASONS = new Map(
   }),
 );
 
+/** What a later try may get past. */
+const PASSING_REASONS = ["too_many_offers", "server_storage_error", "rate_limited"];
+
 /** Why this client will not offer the file, or null. */
 export function getUploadRefusal(state: AppState, file: File, target: ChatTarget): string | null {
   if (file.size === 0) return "Нельзя отправить пустой файл";
   const { list, refusal } = MEMBERSHIP[target.kind];
   if (!state[list].some(({ id }) => id === target.id)) return `${refusal}: ${target.id}`;
   return getPostingRefusal(state, target);
+}
+
+export function isPassingRefusal(reason: string): boolean {
+  return PASSING_REASONS.includes(reason);
 }
 
 /** Why the server refused an offer. */

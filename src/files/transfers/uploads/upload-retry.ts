@@ -56,8 +56,8 @@ export function createUploadRetry(options: UploadRetryOptions) {
   const findFailed = (localId: string) =>
     store.get().fileTransfers.find((transfer) => transfer.localId === localId && transfer.status === "error");
 
-  async function readHeldFile({ id, url, name, mime }: FileTransfer): Promise<File | null> {
-    const bytes = (url && blobOfObjectUrl(url)) || (id && (await readOwnCacheEntry(store, id))?.blob);
+  async function readHeldFile({ id, localId, url, name, mime }: FileTransfer): Promise<File | null> {
+    const bytes = (url && blobOfObjectUrl(url)) || (await readOwnCacheEntry(store, id ?? localId))?.blob;
     return bytes ? new File([bytes], name, { type: mime ?? "" }) : null;
   }
 
@@ -106,5 +106,7 @@ export function createUploadRetry(options: UploadRetryOptions) {
     if (!findFailed(localId)) return;
     if (file) await sendAgain(transfer, file, selected);
     else if (transfer.id) await options.beginDownload(transfer.id);
+    // The cache has given up its copy. This tells the user to choose the file anew.
+    else options.sendFile(null, selected);
   };
 }

@@ -42,8 +42,8 @@ function replaceStatus(state: AppState, localId: string, from: "error" | "upload
 }
 
 function withEndedUpload(state: AppState, localId: string): AppState {
-  // A stored record means that the server has the file's message, which is about to take the place of the waiting line.
-  const isAccepted = loadFileTransfersForUser(state.selfId ?? "").some((transfer) => transfer.localId === localId);
+  // A stored id means that the server has the file's message, which is about to take the place of the waiting line.
+  const isAccepted = loadFileTransfersForUser(state.selfId ?? "").some((each) => each.localId === localId && each.id);
   return replaceStatus(isAccepted ? state : markLine(state, localId, "error"), localId, "uploading", "error");
 }
 
