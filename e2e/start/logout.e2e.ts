@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChat, say } from "../support/chat";
+import { composer, openChat, openChatToWrite, say } from "../support/chat";
 import { test } from "../support/fixture";
 import { chatRow, signInPage, statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
@@ -50,6 +50,15 @@ test("a logout ends the session for good, and the same user comes back to their 
   await openChat(page, boris);
   await expect(composer(page)).toHaveValue("Недописанное");
   expect(gateway.received("auth").filter((frame) => "session" in frame)).toEqual([]);
+});
+
+test("a session that the server ends amid a word costs no letter of it", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await page.keyboard.type("Недописанное");
+  gateway.push(anna, { type: "session_replaced" });
+  await signIn(page, anna);
+  await openChatToWrite(page, boris);
+  await expect(composer(page)).toHaveValue("Недописанное");
 });
 
 test("a logout from a long chat asks for none of its history", async ({ anna, boris, seed, gateway, openAs }) => {

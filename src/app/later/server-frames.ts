@@ -7,6 +7,9 @@ import { applyHistoryResults } from "../../realtime/handlers/messages/history-ha
 import { createPreviewBatch } from "../../realtime/handlers/messages/preview-batch";
 import type { AppContext } from "../app-context";
 
+/** They can close the chat that the user is writing in. */
+const CLOSING_TYPES = ["auth_fail", "session_replaced", "groups", "boards", "group_removed", "board_removed"];
+
 /** What applies a frame of the server to the state, and what waits for such a frame. */
 export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
   const { store, send, outbound, features, showToast } = app;
@@ -25,6 +28,8 @@ export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
 
   function applyFrame(frame: GatewayMessage): void {
     if (previews.take(frame)) return;
+    // The last keystrokes may not have reached the draft yet.
+    if (CLOSING_TYPES.includes(frame.type)) features.composerInputStateFeature.commitInputUpdate();
     handleServerMessage(frame, store, services);
     if (frame.type === "boards") boardPostFeature.onBoardsListed();
     // The last answer to what is asked for after each sign-in.
