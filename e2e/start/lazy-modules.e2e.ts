@@ -1,6 +1,7 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Page, type Route } from "@playwright/test";
 import { openChat, showTabOf } from "../support/chat";
 import { withoutServiceWorker } from "../support/device/service-worker";
+import { newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow, line, statusLine } from "../support/locators";
 import { menu, menuItem, openMenuOn } from "../support/menus";
@@ -82,6 +83,31 @@ test("a network that breaks while code is loading costs nobody their session", a
   comeBack();
   await openChat(page, boris);
   expect(countLoads()).toBe(1);
+});
+
+test("a part of the app that does not load costs nobody the file that they are sending", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openAs(anna, {
+    async prepare(page) {
+      await withoutServiceWorker(page);
+      await page.route(/menu-actions-/, (route) => route.abort());
+    },
+  });
+  await openChat(page, boris);
+  const bytes = Buffer.from("%PDF-1.4");
+  const upload = new Promise<Route>((reached) => void page.route("**/uploads/*", reached, { times: 1 }));
+  await shareFile(page, "report.pdf", "application/pdf", bytes);
+  const request = await upload;
+  await line(page, "Привет").click({ button: "right" });
+  await expect(statusLine(page)).toHaveText("Не удалось загрузить часть приложения");
+  await request.continue();
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
 });
 
 /** Keeps a part of the app from loading, in a tab that has used up its one recovery reload. */

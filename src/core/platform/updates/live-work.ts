@@ -1,6 +1,6 @@
 import { hasUnsavedForm } from "../../dom/fields/unsaved-form";
 
-/** What no restart can carry over: a call, a recording, an edit, a form, or the sound that somebody listens to. */
+/** What no restart can carry over: a call, a recording, an edit, a form, a file on its way, or a sound that is heard. */
 const probes = new Set<() => boolean>();
 
 /** Keeps the client from recovering by a reload for as long as the probe answers true. */

@@ -7,6 +7,7 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { isSessionOver } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { isPageHidden } from "../../../core/platform/tab-probes";
+import { protectLiveWork } from "../../../core/platform/updates/live-work";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
@@ -279,6 +280,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     }
   }
 
+  protectLiveWork(() => [...jobs].some(({ stage, userId }) => stage !== "failed" && userId === store.get().selfId));
   followUploadsElsewhere(store);
   let seen = store.get();
   store.subscribe(() => {
