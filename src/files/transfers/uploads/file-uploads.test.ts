@@ -417,6 +417,17 @@ describe("over HTTP", () => {
     expect([types(), transfer()?.status]).toEqual([["offer", "upload_complete", "get"], "uploaded"]);
   });
 
+  test("a file service that asks for time as a file begins gets it, and HTTP stays on", async () => {
+    const { upload, types, disableFileHttp } = setUp();
+    const openAt = Date.now() + 30_000;
+    stubFetch(({ body }) => {
+      if (Date.now() < openAt) return emptyResponse(503, { "Retry-After": "30" });
+      return emptyResponse(204, { "Upload-Offset": String(body?.size ?? 0) });
+    });
+    await upload(10, OVER_HTTP);
+    expect([types(), disableFileHttp.mock.calls]).toEqual([["offer", "upload_complete", "get"], []]);
+  });
+
   test.each([
     ["does not go on where a piece was lost", 204, true, ["offer"], "upload_http_500"],
     ["does not go on where a piece may be stored", 204, false, ["offer"], "upload_http_500"],

@@ -86,7 +86,8 @@ export async function sendTusPieces(
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
       if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
-      await sleep(retryDelayMs(tries, policy));
+      const retryAfterMs = parseRetryAfterMs(answer.headers.get("Retry-After"));
+      await sleep(retryDelayMs(tries, policy, { retryAfterMs }));
     }
   }
 
