@@ -188,35 +188,40 @@ test("a hidden tab that the browser has frozen keeps no other from taking the le
   await expectRole(next, "leader").finally(() => debug.detach());
 });
 
-test("who returns to another tab than the one that sends a file doesn't wait on that one's dead connection", async ({
-  openAs,
-  anna,
-  boris,
-  seed,
-  gateway,
-}) => {
-  seed.message(anna, boris, "Привет");
-  const sender = await openAs(anna);
-  const reader = await openTab(sender, anna);
-  await openChat(sender, boris);
-  await setTabHidden(reader, true);
-  const begun = new Promise((reached) => void sender.context().route("**/uploads/*", reached));
-  await shareFile(sender, "report.pdf", "application/pdf", Buffer.alloc(1000));
-  await begun;
-  await setTabHidden(sender, true);
-  await reader.waitForTimeout(SILENCE_MS);
-  const signedOut = await openTab(sender);
-  await expect(submitButton(signedOut)).toBeEnabled();
-  await expectRole(sender, "leader");
-  await setTabHidden(signedOut, true);
+for (const [when, pauseMs] of [
+  ["at once", 0],
+  ["after a while", SILENCE_MS],
+] as const) {
+  test(`who returns ${when} to another tab than the one that sends a file doesn't wait on its dead connection`, async ({
+    openAs,
+    anna,
+    boris,
+    seed,
+    gateway,
+  }) => {
+    seed.message(anna, boris, "Привет");
+    const sender = await openAs(anna);
+    const reader = await openTab(sender, anna);
+    await openChat(sender, boris);
+    await setTabHidden(reader, true);
+    const begun = new Promise((reached) => void sender.context().route("**/uploads/*", reached));
+    await shareFile(sender, "report.pdf", "application/pdf", Buffer.alloc(1000));
+    await begun;
+    await setTabHidden(sender, true);
+    await reader.waitForTimeout(pauseMs);
+    const signedOut = await openTab(sender);
+    await expect(submitButton(signedOut)).toBeEnabled();
+    await expectRole(sender, "leader");
+    await setTabHidden(signedOut, true);
 
-  gateway.goSilent();
-  await setTabHidden(reader, false);
-  await expectRole(reader, "leader");
-  await expectRole(sender, "follower");
-  seed.message(boris, anna, "Ты где?", { live: true });
-  await expect(chatRow(reader, boris.id)).toContainText("Ты где?");
-});
+    gateway.goSilent();
+    await setTabHidden(reader, false);
+    await expectRole(reader, "leader");
+    await expectRole(sender, "follower");
+    seed.message(boris, anna, "Ты где?", { live: true });
+    await expect(chatRow(reader, boris.id)).toContainText("Ты где?");
+  });
+}
 
 test("a window goes on with its session while a signed-out one has the connection", async ({ openAs, anna }) => {
   const first = await openAs(anna);

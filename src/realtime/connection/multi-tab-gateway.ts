@@ -153,6 +153,10 @@ export class MultiTabGateway implements Gateway {
       this.line = null;
       this.askForLead();
     });
+    this.claimLead();
+  }
+
+  private claimLead(): void {
     // Without a session, this tab would leave the other's files without one.
     if (!isPageHidden() && getSessionToken()) this.bus.post({ t: "claim" });
   }
@@ -263,6 +267,8 @@ export class MultiTabGateway implements Gateway {
     // may show something newer by now.
     if (conn !== this.reported?.conn || detail !== this.reported.detail) this.reportStatus({ conn, detail });
     if (this.wantConnected) this.unposted.flush((payload) => this.bus.post({ t: "send", payload }));
+    // A hidden leader that still trusted its connection a moment ago may doubt it by now.
+    this.claimLead();
   }
 
   private endAccount(): void {
