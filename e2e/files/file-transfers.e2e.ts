@@ -168,7 +168,7 @@ test("a lost offer leaves the same file alone that has arrived from another devi
   expect(gateway.received("message_delete")).toEqual([]);
 });
 
-test("a file that has arrived after all is not sent again, though its page had ended before it knew", async ({
+test("a file that has arrived counts as sent, though its page had ended before it knew", async ({
   anna,
   boris,
   seed,
@@ -184,9 +184,8 @@ test("a file that has arrived after all is not sent again, though its page had e
 
   await reloadAs(page, anna);
   await openChat(page, boris);
-  await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
   await expect(fileRow(page, NAME)).toContainText("Файл загружен");
-  expect([gateway.received("file_offer").length, gateway.received("message_delete").length]).toEqual([1, 0]);
+  expect(gateway.received("file_get")).toHaveLength(2);
 });
 
 test("a second try deletes nothing that the server still works on, though the page was killed right after the upload", async ({

@@ -60,6 +60,7 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
     ...(error && !wasUploaded && { error }),
     ...(isKept && { isKept }),
     ...(mime && { mime }),
+    ...(record.isHandedOver === true && { isHandedOver: true }),
   };
 }
 

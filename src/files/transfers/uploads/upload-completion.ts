@@ -103,7 +103,7 @@ export function createUploadCompletion(options: UploadCompletionOptions) {
     const { fileId, localId } = job;
     function sayComplete(): boolean {
       // If the page dies now, the next one must know that the server may have the file.
-      options.updateTransferByLocalId(localId, (transfer) => ({ ...transfer, progress: 100 }));
+      options.updateTransferByLocalId(localId, (transfer) => ({ ...transfer, progress: 100, isHandedOver: !link }));
       options.flushSaveFileTransfers();
       const hasLeft = send({ type: "file_upload_complete", file_id: fileId });
       if (hasLeft && !link) onHandedOver(job);

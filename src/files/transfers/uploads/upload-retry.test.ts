@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import type { AppState } from "../../../core/model/app-state";
 import type { FileTransfer } from "../../../core/model/files";
 import { MINUTE_MS } from "../../../core/units";
-import { OUTAGE } from "../../../testing/app-store";
+import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
 
@@ -91,4 +92,23 @@ test("a failed upload keeps its line while there is no connection", async () => 
   store.set(OUTAGE);
   await retry();
   expect([record()?.status, store.get().status]).toEqual(["error", "Нет соединения"]);
+});
+
+test.each<[string, Partial<FileTransfer>, Partial<AppState>, string, number, string]>([
+  ["is shown as sent if the server has it", {}, {}, "file_url", 1, "uploaded"],
+  ["stays failed if the server doesn't know it, and is asked for once", {}, {}, "file_error", 1, "error"],
+  ["is left to the tab that has the connection", {}, { netLeader: false }, "", 0, "error"],
+  ["is not asked for if all of it might come back through the socket", { isHandedOver: false }, {}, "", 0, "error"],
+  ["is not asked for if the server has refused it", { error: "size_mismatch" }, {}, "", 0, "error"],
+])("a file whose page ended before the server's answer %s", async (_, failure, state, type, questions, status) => {
+  const { store, sent, receive, record } = await sentFile({ error: "upload_failed", isHandedOver: true, ...failure });
+  for (let signIns = 0; signIns < 2; signIns++) {
+    for (const change of [OUTAGE, { ...ONLINE, ...state }]) store.set(change);
+    const { status } = store.get();
+    if (type) receive(type, { reason: "not_found" });
+    await settle();
+    expect(store.get().status, "nothing is said").toBe(status);
+  }
+  expect(sent).toEqual(Array(questions).fill({ type: "file_get", file_id: "f1", transport: "http" }));
+  expect(record()?.status).toBe(status);
 });

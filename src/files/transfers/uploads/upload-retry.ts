@@ -6,6 +6,7 @@ import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
+import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
@@ -15,6 +16,8 @@ import { waitForConnection } from "../http/connection-wait";
 import type { FileTransferStateFeature } from "../transfer-state";
 import type { FileUploadsFeature } from "./file-uploads";
 import { getUploadRefusal } from "./upload-refusals";
+
+const ARRIVED = { status: "uploaded", progress: 100, error: null } as const;
 
 interface UploadRetryOptions
   extends Pick<FileUploadsFeature, "sendFile" | "askForFile">,
@@ -52,6 +55,7 @@ function withoutAttempt(state: AppState, chatKey: string, line: ChatMessage, loc
  */
 export function createUploadRetry(options: UploadRetryOptions) {
   const { store, send, askForFile, updateTransferByLocalId } = options;
+  const asked = new Set<string>();
 
   const findFailed = (localId: string) =>
     store.get().fileTransfers.find((transfer) => transfer.localId === localId && transfer.status === "error");
@@ -71,9 +75,31 @@ export function createUploadRetry(options: UploadRetryOptions) {
       await waitForConnection(store);
       answer = await askForFile(fileId);
     }
-    patch(answer === "stored" ? { status: "uploaded", progress: 100, error: null } : { status: "error" });
+    patch(answer === "stored" ? ARRIVED : { status: "error" });
     return answer;
   }
+
+  /**
+   * Asks for a file whose page ended before the answer, since the server may have it. Not for one that went through the
+   * socket: all of it might come back.
+   */
+  async function confirmUpload({ id, localId, isHandedOver }: FileTransfer): Promise<void> {
+    if (!id || !isHandedOver || asked.has(id) || findFailed(localId)?.error !== UPLOAD_FAILED) return;
+    asked.add(id);
+    const answer = await askForFile(id);
+    if (answer === "lost" || answer === "busy") asked.delete(id);
+    if (answer === "stored" && findFailed(localId))
+      updateTransferByLocalId(localId, (transfer) => ({ ...transfer, ...ARRIVED }));
+  }
+
+  const leadChanged = createChangeDetector();
+  function followSignIn(): void {
+    const { authed, netLeader, fileTransfers } = store.get();
+    const isLeading = authed && netLeader;
+    if (leadChanged(isLeading) && isLeading) fileTransfers.forEach(confirmUpload);
+  }
+  store.subscribe(followSignIn);
+  followSignIn();
 
   async function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): Promise<void> {
     const chatKey = conversationKey(target);
