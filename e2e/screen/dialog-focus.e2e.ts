@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from "@playwright/test";
-import { composer, openChat, openChatToWrite } from "../support/chat";
+import { composer, openChat, openChatToWrite, scrollChatTo } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line, sidebarTab } from "../support/locators";
@@ -138,6 +138,40 @@ test("a click on a button or a link leaves the caret with who is writing, and no
   await openFilesPage(page);
   await page.locator(".nav-toggle").click();
   await expectToWriteOn();
+});
+
+test("Escape closes what a click has opened, and only then ends what the user writes", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 40);
+  seed.message(anna, boris, "Привет");
+  const page = await openAs(anna, { permissions: ["camera", "microphone"] });
+  await openChat(page, boris);
+  const panel = page.locator(".right-col-shell");
+  const camera = page.locator(".composer-video-note");
+  await chooseFromMenu(line(page, "Привет"), "msg_edit");
+
+  await page.locator(".chat-info-btn").click();
+  await expect(panel).toBeVisible();
+  await page.keyboard.type("!");
+  await page.keyboard.press("Escape");
+  await expect(panel).toBeHidden();
+
+  await camera.click();
+  await expect(camera).toHaveAttribute("aria-pressed", "true");
+  await page.keyboard.press("Escape");
+  await page.locator(".composer-recorder-cancel").click();
+  await expect(composer(page)).toHaveValue("Привет!");
+
+  await page.locator(".chat-info-btn").click();
+  await scrollChatTo(page, 0);
+  await page.locator(".chat-jump").click();
+  await page.keyboard.press("Escape");
+  await expect(composer(page)).toHaveValue("");
+  await expect(panel).toBeVisible();
 });
 
 test("after a double click on the button that opens a page the user types into the page", async ({ anna, openAs }) => {

@@ -1,6 +1,7 @@
 import { isTextField, type TextField } from "../core/dom/build-element";
 import { closestToTarget } from "../core/dom/event-target";
 import { focusElement } from "../core/dom/focus";
+import { stopEvent } from "../core/dom/stop-event";
 import { isCoarsePointerUi } from "../core/platform/device/device-traits";
 
 /** What can lie in front and have the keyboard: the app itself, a dialog, a full screen. */
@@ -13,6 +14,9 @@ export interface Surface {
 /** They can take the user away from a field. All others belong to writing, as an arrow or a change of the layout does. */
 const LEAVING_KEYS = /^(Enter|Escape|F\d+)$/;
 
+/** What a click leaves open beside the field: the chat's panel, also by a button in it, or a recorder. */
+const OPEN_ASIDE = '.right-col *, :is(.chat-info-btn, .composer-action)[aria-pressed="true"]';
+
 /**
  * The one memory of where the user was. A surface that comes to the front, or back to it, gives the focus to the field
  * that the user was typing in, or to the control that they reached by keyboard.
@@ -24,7 +28,8 @@ export function createFocusKeeper(app: Surface) {
   let writingIn: TextField | null = null;
   /** The button or link that the mouse pressed last, until the user goes on by keyboard. */
   let clicked: Element | null = null;
-  let clickedByWriter = false;
+  /** The last press, if it was a click by somebody who was writing. */
+  let aside: { button: Element; field: Element } | null = null;
 
   function noteWriting({ target }: Event): void {
     writingIn = isTextField(target) ? target : null;
@@ -39,8 +44,15 @@ export function createFocusKeeper(app: Surface) {
     if (element instanceof HTMLElement && element !== document.body) places.set(front.root, element);
   }
 
-  function noteKey({ target, key }: KeyboardEvent): void {
+  function noteKey(event: KeyboardEvent): void {
+    const { target, key } = event;
     if (LEAVING_KEYS.test(key)) writingIn = null;
+    // Escape is for what the click has opened. The field would drop an edit or a reply.
+    if (key === "Escape" && target === aside?.field && aside.button.matches(OPEN_ASIDE)) {
+      stopEvent(event);
+      document.body.dispatchEvent(new KeyboardEvent("keydown", event));
+      return;
+    }
     if (target === clicked) return;
     clicked = null;
     notePlace(target);
@@ -55,12 +67,13 @@ export function createFocusKeeper(app: Surface) {
     noteWriting(event);
     if (!isTextField(places.get(front.root))) places.delete(front.root);
     clicked = event.pointerType === "mouse" ? closestToTarget(event, "button, a") : null;
-    clickedByWriter = clicked !== null && isTextField(document.activeElement);
+    const field = document.activeElement;
+    aside = clicked && isTextField(field) ? { button: clicked, field } : null;
   }
 
   /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */
   function noteRelease(): void {
-    if (!clickedByWriter) return;
+    if (!aside) return;
     giveFocus(front);
     writingIn = null;
   }
