@@ -174,6 +174,22 @@ test("Escape closes what a click has opened, and only then ends what the user wr
   await expect(panel).toBeVisible();
 });
 
+test("a middle click on a button pastes no marked text into the draft", async ({ anna, boris, seed, openAs }) => {
+  seed.message(boris, anna, "Пароль");
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  await line(page, "Пароль").dblclick();
+  await composer(page).click();
+  await page.locator(".chat-info-btn").click({ button: "middle" });
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type("а");
+  await page.getByRole("button", { name: "Открыть эмодзи" }).click();
+  await page.locator(".chat-host").click({ button: "middle", position: { x: 5, y: 5 } });
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type("б");
+  await expect(composer(page)).toHaveValue("аб");
+});
+
 test("after a double click on the button that opens a page the user types into the page", async ({ anna, openAs }) => {
   const page = await openAs(anna);
   await sidebarTab(page, "Группы").click();

@@ -1,6 +1,6 @@
 import { isTextField, type TextField } from "../core/dom/build-element";
 import { closestToTarget } from "../core/dom/event-target";
-import { focusElement } from "../core/dom/focus";
+import { focusAtRelease, focusElement } from "../core/dom/focus";
 import { stopEvent } from "../core/dom/stop-event";
 import { isCoarsePointerUi } from "../core/platform/device/device-traits";
 
@@ -72,8 +72,11 @@ export function createFocusKeeper(app: Surface) {
   }
 
   /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */
-  function noteRelease(): void {
-    if (!aside) return;
+  function noteRelease(event: PointerEvent): void {
+    if (aside) focusAtRelease(event, writeOn);
+  }
+
+  function writeOn(): void {
     giveFocus(front);
     writingIn = null;
   }
