@@ -73,7 +73,7 @@ describe("typing", () => {
   });
 
   test("the unsent draft outlives one edit, a second one begun over it, and their typing", () => {
-    const { store, input, type, beginEditingMessage, cancelEditing } = setUp();
+    const { store, input, type, beginEditingMessage, resumeEditing, cancelEditing } = setUp();
     type("un");
     type("unsent");
     beginEditingMessage(PEER_KEY, 1, "first");
@@ -85,6 +85,8 @@ describe("typing", () => {
     cancelEditing();
     expect(hasLiveWork()).toBe(false);
     expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
+    resumeEditing(PEER_KEY, 1, "refused");
+    expect(hasLiveWork()).toBe(true);
   });
 
   test.each<[string, (app: ReturnType<typeof setUp>) => void]>([
@@ -125,6 +127,20 @@ describe("typing", () => {
     store.set({ conversations: { [PEER_KEY]: [outgoing(1, { text: "theirs" })] } });
     beginEditingMessage(PEER_KEY, 1, "theirs");
     expect(input.value).toBe("theirs");
+  });
+
+  test("a refused edit finds an old message that is loaded again, and ends with its user's logout", () => {
+    const { store, input, beginEditingMessage, resumeEditing } = setUp();
+    const loaded = { conversations: { [PEER_KEY]: [outgoing(1, { text: "old" })] } };
+    resumeEditing(PEER_KEY, 1, "new");
+    store.set(loaded);
+    beginEditingMessage(PEER_KEY, 1, "old");
+    expect(input.value).toBe("new");
+
+    resumeEditing(PEER_KEY, 1, "new");
+    store.set({ selfId: null });
+    beginEditingMessage(PEER_KEY, 1, "old");
+    expect(input.value).toBe("old");
   });
 });
 

@@ -12,18 +12,19 @@ interface EditingOptions {
 
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
 export function createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }: EditingOptions) {
-  protectLiveWork(() => {
-    const { editing, waitingEdits } = store.get();
-    return editing !== null || Object.keys(waitingEdits).length > 0;
-  });
   /** What the server has refused, by message, with the text that the message had then. */
   const refusedEdits = new Map<number, { text: string; line?: string }>();
+  protectLiveWork(() => {
+    const { editing, waitingEdits } = store.get();
+    return editing !== null || Object.keys(waitingEdits).length > 0 || refusedEdits.size > 0;
+  });
   /** The edit that the user has just ended, until they do anything else or the connection ends. */
   let lastEdit: EditingState | null = null;
 
   store.subscribe(() => {
-    const { authed, editing } = store.get();
+    const { authed, selfId, editing } = store.get();
     lastEdit = authed ? (editing ?? lastEdit) : null;
+    if (!selfId) refusedEdits.clear();
   });
   function noteAction(): void {
     lastEdit = store.get().editing;
@@ -45,7 +46,9 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
     if (!key || id <= 0) return;
     const refused = refusedEdits.get(id);
     refusedEdits.delete(id);
-    showEdit(key, id, refused && refused.line === findText(key, id) ? refused.text : text);
+    // The refusal may have come while the page held only newer messages of the chat.
+    const isCurrent = refused && [undefined, findText(key, id)].includes(refused.line);
+    showEdit(key, id, isCurrent ? refused.text : text);
     scheduleFocusComposer();
   }
 
