@@ -8,7 +8,7 @@ import { test } from "../support/fixture";
 import { readyChat } from "../support/locators";
 import { openTab, reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
-import { recordClip } from "../support/viewer";
+import { openFilesPage, recordClip } from "../support/viewer";
 
 const PDF = "application/pdf";
 const NAME = "report.pdf";
@@ -271,6 +271,8 @@ test("a file that is refused for now can be sent after a reload, and is then the
   await openChat(page, boris);
   await expect(fileRow(page, NAME)).toHaveCount(1);
   await expect(stateChip(page)).not.toHaveText("Ошибка");
+  await openFilesPage(page);
+  await expect(page.locator(".files-metric", { hasText: "В кэше" })).toContainText("1");
 });
 
 test("an upload whose tab was killed is shown as failed, not as sent", async ({ anna, boris, seed, openAs }) => {

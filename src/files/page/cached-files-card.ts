@@ -52,7 +52,7 @@ export function createCachedFilesCard() {
     const files = listCachedFiles(userId)
       .filter(({ fileId }) => !isThumbCacheId(fileId))
       .slice(0, LISTED_ENTRIES);
-    const transferred = new Set(transfers.map(({ id }) => id));
+    const transferred = new Set(transfers.map(({ id, localId }) => id ?? localId));
     const rows = files.filter(({ fileId }) => !transferred.has(fileId)).map((entry) => drawRow(userId, entry));
     kept.sweep();
     setChildren(list, rows.length > 0 ? rows : [empty]);
