@@ -154,7 +154,7 @@ test("denied permissions are shown on the buttons and explained", async ({ anna,
 
 test("a running recording stays in sight on another page", async ({ anna, boris, openAs }) => {
   const page = await openAs(anna, WITH_DEVICES);
-  await openChat(page, boris);
+  await openChatToWrite(page, boris);
   await page.locator(".composer-voice").press("Enter");
   await expect(strip(page)).toBeVisible();
   await page.keyboard.press("F7");
@@ -170,7 +170,7 @@ test("on a phone a running recording stays within reach while messages are selec
   openAs,
 }) => {
   const page = await openAs(anna, { ...WITH_DEVICES, phone: true });
-  await openChat(page, boris);
+  await openChatToWrite(page, boris);
   await page.locator(".composer-voice").press("Enter");
   await expect(strip(page)).toBeVisible();
   await openMenuOn(page.locator(".msg-text"));
@@ -185,7 +185,7 @@ test("on a phone a running recording stays within reach while messages are selec
 
 test("a note that is confirmed in an outage is sent after it", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna, WITH_DEVICES);
-  await openChat(page, boris);
+  await openChatToWrite(page, boris);
   await page.locator(".composer-voice").press("Enter");
   await untilRecorded(page, 1);
   const comeBack = gateway.goDown();
@@ -198,7 +198,7 @@ test("a note that is confirmed in an outage is sent after it", async ({ anna, bo
 
 test("a note that a glance at another app ends waits in the send dialog", async ({ anna, boris, gateway, openAs }) => {
   const page = await openAs(anna, WITH_DEVICES);
-  await openChat(page, boris);
+  await openChatToWrite(page, boris);
   await page.locator(".composer-voice").press("Enter");
   await untilRecorded(page, 1);
   await lookAwayAndBack(page);
