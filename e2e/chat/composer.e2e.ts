@@ -361,6 +361,37 @@ test("undoing stays in the field that is in use, and leaves the others as they a
   await expect(text).toHaveValue("abc");
 });
 
+test("undoing keeps to the chat and the field also in a browser that can't move an element without loss", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Команда", [anna, boris]);
+  const prepare = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(Element.prototype, "moveBefore"));
+  const page = await openChatToWrite(await openAs(anna, { prepare }), boris);
+  await page.keyboard.type("for Boris");
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Backspace");
+  await openChatToWrite(page, group);
+  await page.keyboard.press("Control+z");
+  await expect(composer(page)).toHaveValue("");
+  await page.keyboard.type("sent");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+z");
+  await expect(composer(page)).toHaveValue("");
+  await expect(composer(page)).toBeFocused();
+
+  await page.keyboard.type("draft");
+  const filter = page.locator(".sidebar-search-input");
+  await filter.click();
+  await page.keyboard.type("abc");
+  await composer(page).click();
+  for (let times = 0; times < 3; times++) await page.keyboard.press("Control+z");
+  await expect(composer(page)).toHaveValue("");
+  await expect(filter).toHaveValue("abc");
+});
+
 test("the board editor writes markup, previews it and publishes on Ctrl+Enter", async ({
   anna,
   seed,

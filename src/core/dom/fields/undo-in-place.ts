@@ -1,19 +1,22 @@
-import { isTextField } from "../build-element";
+import { isTextField, type TextField } from "../build-element";
+import { canForgetUndo, forgetUndo } from "./replace-text";
 
 /**
- * Chromium undoes what was written last on the page, in whichever field, and takes the focus there. To keep it in the field
- * in use, the others are moved to where they are, since browsers forget what can be undone in a field that moves.
+ * Chromium and Safari undo what was written last on the page, in whichever field, and take the focus there. To keep it in
+ * the field in use, the others forget what can be undone in them.
  */
 function undoInPlace(event: InputEvent): void {
   const { activeElement } = document;
   if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
   event.preventDefault();
-  for (const field of document.querySelectorAll("input, textarea")) {
-    if (field !== activeElement) field.parentElement?.moveBefore(field, field.nextSibling);
+  // Safari would go through all that was ever written in other fields, and freeze. So each press passes over one step.
+  if (!canForgetUndo()) return;
+  for (const field of document.querySelectorAll<TextField>("input, textarea")) {
+    if (field !== activeElement) forgetUndo(field);
   }
   document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo");
 }
 
 export function keepUndoInPlace(): void {
-  if ("moveBefore" in document) document.addEventListener("beforeinput", undoInPlace);
+  document.addEventListener("beforeinput", undoInPlace);
 }
