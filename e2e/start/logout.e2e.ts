@@ -157,6 +157,25 @@ test("a new sign-in outlives the session that was being resumed before it", asyn
   await openChat(page, boris);
 });
 
+test("an account that is left while it is being signed in does not open", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna);
+  await page.reload();
+  const deliver = gateway.holdReplies("auth_ok");
+  await page.locator("#auth-pw").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => gateway.received("auth").length).toBe(2);
+  await page.getByRole("button", { name: "Другой аккаунт" }).click();
+  deliver();
+  await signIn(page, seed.user("Вера"));
+  await expect(chatRow(page, boris.id)).toHaveCount(0);
+});
+
 test("a second account sees nothing of the first, and sends nothing in its name", async ({
   anna,
   boris,

@@ -216,6 +216,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   return {
+    isSigningIn: (): boolean => asked?.type === "auth",
     onDisconnected,
     onLogout,
     handleSignInAnswer,

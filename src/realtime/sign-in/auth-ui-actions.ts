@@ -26,8 +26,11 @@ export function createAuthUiActions({
   applyPwaUpdateNow,
 }: AuthUiOptions) {
   function onAuthUseDifferentAccount(): void {
+    const { selfId, netLeader } = store.get();
+    // A typed password may be about to be accepted. In a follower, though, the connection may serve another window's user.
+    const isSigningIn = netLeader && authFeature.isSigningIn();
     // A session may be on its way back, its chats still behind this screen.
-    if (store.get().selfId || getSessionToken()) logout();
+    if (selfId || getSessionToken() || isSigningIn) logout();
     forgetUserAndSession();
     const status = "Введите ID или @логин, чтобы войти в другой аккаунт.";
     store.set((state) => withAuthModal({ ...state, authRememberedId: null }, { mode: "login", status }));

@@ -47,7 +47,8 @@ export function createLogoutFeature(options: LogoutOptions) {
     const session = getSessionToken();
     if (conn === "connected" && authed) send({ type: "logout", ...(session && { session }) });
     forgetUser();
-    endPushSubscription();
+    // A sign-in that is given up has no subscription, but another tab's user may.
+    if (selfId || session) endPushSubscription();
     // Comes last: with it, the socket goes.
     announceLogout(selfId ?? "");
   }
