@@ -106,6 +106,11 @@ describe("a required update", () => {
   test.each([
     ["opens its dialog", {}, { kind: "update" }],
     ["stays dismissed", { updateDismissedLatest: BUILD }, null],
+    [
+      "that was dismissed is named by the form when nobody can sign in",
+      { updateDismissedLatest: BUILD, authed: false, selfId: null },
+      { kind: "auth", message: `Доступно обновление до v${BUILD}` },
+    ],
     ["does not cut off a call", { modal: CALL }, CALL],
   ])("without a worker %s", (_, overrides, modal) => {
     const { store, receive } = signedIn(overrides);

@@ -58,14 +58,7 @@ export const authHandlers = {
       return;
     }
     const status = AUTH_FAIL_TEXTS.get(reason) ?? "Не удалось выполнить вход";
-    context.patch((state) => {
-      // A window in which somebody is signed in hears of the attempt in another one.
-      if (state.authed) return state;
-      const next = withSignInForm(state);
-      // Without a dialog, the sign-in page shows by itself.
-      const isPageShown = !next.modal || next.modal.kind === "auth";
-      return isPageShown ? withAuthModal(next, { status, message: status }) : { ...next, status };
-    });
+    context.patch((state) => withSignInRefused(state, status));
   },
 
   register_fail(frame, { patch }) {
@@ -86,6 +79,16 @@ export const authHandlers = {
     onSessionLost();
   },
 } satisfies FrameHandlers;
+
+/** The form says why the server has refused the sign-in. */
+export function withSignInRefused(state: AppState, status: string): AppState {
+  // A window in which somebody is signed in hears of the attempt in another one.
+  if (state.authed) return state;
+  const next = withSignInForm(state);
+  // Without a dialog, the sign-in page shows by itself.
+  const isPageShown = !next.modal || next.modal.kind === "auth";
+  return isPageShown ? withAuthModal(next, { status, message: status }) : { ...next, status };
+}
 
 function signIn(frame: GatewayMessage, context: FrameContext, account: Pick<AppState, "selfId" | "status">): void {
   const { selfId } = account;

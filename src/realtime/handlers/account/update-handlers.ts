@@ -1,4 +1,5 @@
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
+import { isReturning } from "../../../core/model/state/account/online";
 import { withLateDialog } from "../../../core/model/state/dialogs";
 import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
 import { ensureWorkerRegistration } from "../../../core/platform/service-worker/registration";
@@ -8,6 +9,7 @@ import { parseBuildId } from "../../../core/platform/updates/build-id";
 import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../../core/platform/updates/service-worker-support";
 import { asText } from "../../../core/readers";
 import type { FrameContext, FrameHandlers } from "../frame-handlers";
+import { withSignInRefused } from "./auth-handlers";
 
 export const updateHandlers = { update_required: handleUpdateRequired } satisfies FrameHandlers;
 
@@ -19,8 +21,15 @@ function handleUpdateRequired(frame: GatewayMessage, context: FrameContext): voi
     updateThroughWorker(latest, context);
     return;
   }
-  const notice = isAndroidShell() ? androidNotice(frame, latest) : reloadNotice(latest);
-  if (notice.updateLatest === context.state.updateDismissedLatest) return;
+  const { updateDismissedLatest } = context.state;
+  const notice = isAndroidShell()
+    ? androidNotice(frame, latest)
+    : reloadNotice(latest, latest === updateDismissedLatest);
+  if (notice.updateLatest === updateDismissedLatest) {
+    // The dialog was put off, but a client that is too old can't sign in without the update.
+    context.patch((state) => (isReturning(state) ? state : withSignInRefused(state, notice.status)));
+    return;
+  }
   context.patch((state) => withLateDialog({ ...state, ...notice }, { kind: "update" }));
 }
 
@@ -33,8 +42,9 @@ function androidNotice(frame: GatewayMessage, latest: string) {
   };
 }
 
-function reloadNotice(latest: string) {
-  const hint = isMobileLikeUi() ? "" : " (Ctrl+U — применить)";
+function reloadNotice(latest: string, isDismissed: boolean) {
+  // The sign-in page, which alone speaks of a dismissed update, does not know the key.
+  const hint = isMobileLikeUi() || isDismissed ? "" : " (Ctrl+U — применить)";
   return { updateLatest: latest, status: `Доступно обновление до v${latest}${hint}` };
 }
 
