@@ -21,7 +21,7 @@ export function frameServices(store: Store, send: Send): TestServices {
     }),
     onSessionLost() {},
     showRoomList() {},
-    history: { heldUpTo: () => 0, noteMissed() {}, ...createLiveChanges() },
+    history: { heldUpTo: () => 0, noteMissed() {}, refreshAfterDeletion() {}, ...createLiveChanges() },
   };
 }
 

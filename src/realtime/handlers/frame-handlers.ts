@@ -15,7 +15,10 @@ export interface FrameServices {
   onSessionLost: () => void;
   /** Takes the user from the page of a new room to the list that it is in. */
   showRoomList: (kind: RoomKind, id: string) => void;
-  history: Pick<HistoryFeature, "heldUpTo" | "noteMissed" | "noteChange" | "noteDeletions" | "withLiveChanges">;
+  history: Pick<
+    HistoryFeature,
+    "heldUpTo" | "noteMissed" | "noteChange" | "noteDeletions" | "refreshAfterDeletion" | "withLiveChanges"
+  >;
 }
 
 export interface FrameContext extends FrameServices {

@@ -210,6 +210,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     noteDeletions: liveChanges.noteDeletions,
     withLiveChanges: liveChanges.withLiveChanges,
     refreshPreviews: previews.refresh,
+    refreshAfterDeletion: previews.onDeletion,
     forceRetrySelected,
     maybeAutoRetrySelected,
     maybeBootstrapPrefetch,

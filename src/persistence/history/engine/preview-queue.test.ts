@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { dmKey } from "../../../core/model/chat-target";
 import { historyRig, idRange, useFakeClock } from "../../../testing/history-rig";
-import { incoming } from "../../../testing/messages";
+import { incoming, SELF_ID } from "../../../testing/messages";
 import { room } from "../../../testing/rooms";
 
 const contact = (number: number) => ({
@@ -89,6 +89,20 @@ test("a room's unread messages are asked for once, also when the answer does not
     });
   }
   expect(rig.requests.filter(({ since_id }) => since_id)).toHaveLength(1);
+});
+
+test("when the newest message of a closed chat is deleted, the one before it is asked for, once", () => {
+  const { rig, comeBack } = clientWithChats();
+  comeBack();
+  rig.receive({ type: "history_result", peer: "40", before_id: 0, rows: [], preview: true });
+  rig.requests.length = 0;
+  for (const id of [39, 40, 38]) {
+    rig.receive({ type: "message_deleted", ok: true, id, from: "40", to: SELF_ID });
+    vi.advanceTimersByTime(900);
+  }
+  expect(rig.requests).toEqual([]);
+  vi.advanceTimersByTime(900);
+  expect(rig.requests).toEqual([{ type: "history", peer: "40", before_id: 0, limit: 1, preview: true }]);
 });
 
 test("after an error, the chats without an answer are asked for again, later, slowly and not for ever", () => {

@@ -1,8 +1,10 @@
 import { createDebouncer } from "../../../core/async/debounce";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
+import { maxMessageId } from "../../messages/message-ids";
 import type { HistoryResult } from "../history-result";
 import { getHistorySync } from "../history-sync";
+import { isConfirmed } from "../merge-page";
 import type { EngineCore } from "./engine-core";
 
 const DRAIN_DELAY_MS = 120;
@@ -10,6 +12,8 @@ const CHATS_PER_DRAIN = 20;
 /** After an error, which may say that the server has had too many requests. */
 const ERROR_PAUSE_MS = 30_000;
 const SLOW_DRAIN_DELAY_MS = 500;
+/** Somebody who clears a chat message by message deletes dozens in a row. */
+const DELETIONS_PAUSE_MS = 1000;
 const MAX_ATTEMPTS = 3;
 const RECENT_CHATS = 30;
 /** One more than a badge can show. */
@@ -25,7 +29,8 @@ function recentDirectChats({ friends, conversations }: AppState): string[] {
  * Asks for what the sidebar shows of closed chats: the newest message, and in a room also the unread ones. The server
  * does not say which chats have changed while nobody listened, so after each sign-in the likeliest are asked again.
  */
-export function createPreviewQueue({ store, limits, marks, budgets, areRoomsListed, sendRequest }: EngineCore) {
+export function createPreviewQueue(core: EngineCore) {
+  const { store, limits, marks, missed, budgets, areRoomsListed, sendRequest } = core;
   /** The waiting chats, and whether each is asked again although it has a message to show. */
   let queue = new Map<string, boolean>();
   const attemptsSinceSignIn = new Map<string, number>();
@@ -34,6 +39,7 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
   /** In these rooms, every message from the read mark up to this id has come. */
   const countedUpTo = new Map<string, number>();
   const timer = createDebouncer(drain, DRAIN_DELAY_MS);
+  const deletionsPause = createDebouncer(timer.scheduleOnce, DELETIONS_PAUSE_MS);
   let isPlanned = false;
   let isSlow = false;
 
@@ -79,6 +85,15 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
     timer.scheduleOnce();
   }
 
+  /** To be called before the message goes. Of a closed chat, the one before it may never have come. */
+  function onDeletion(key: string, id: number): void {
+    const state = store.get();
+    const isUpToDate = isConfirmed(getHistorySync(state, key)) && !missed.has(key);
+    if (isUpToDate || (maxMessageId(state.conversations[key] ?? []) ?? id) > id) return;
+    queue.set(key, state.netLeader);
+    deletionsPause.schedule();
+  }
+
   /**
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
    * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
@@ -117,5 +132,5 @@ export function createPreviewQueue({ store, limits, marks, budgets, areRoomsList
     unanswered.clear();
   }
 
-  return { refresh, onAnswer, onError, forgetConnection, forgetUser: (): void => countedUpTo.clear() };
+  return { refresh, onDeletion, onAnswer, onError, forgetConnection, forgetUser: (): void => countedUpTo.clear() };
 }

@@ -31,8 +31,10 @@ export const messageChangeHandlers = {
     const id = asPositiveInteger(frame.id);
     if (!id) return;
 
+    const key = chatKeyOfEvent(frame, state.selfId);
     context.history.noteDeletions([id]);
-    removeDeletedMessages(context, chatKeyOfEvent(frame, state.selfId), [id]);
+    context.history.refreshAfterDeletion(key, id);
+    removeDeletedMessages(context, key, [id]);
     patch({ status: "Сообщение удалено" });
   },
 
