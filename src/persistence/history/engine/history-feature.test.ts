@@ -4,6 +4,7 @@ import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
 import { withUserLoggedOut } from "../../../realtime/sign-in/signed-out-state";
 import { cacheSettled, historyRig, idRange, useFakeClock, wireRow } from "../../../testing/history-rig";
 import { BASE_TS, incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
+import { room } from "../../../testing/rooms";
 import {
   clearHistoryCacheForUser,
   countCachedHistory,
@@ -237,6 +238,31 @@ test("an unanswered page is asked for twice more, and then given up", async () =
   expect(rig.requests).toHaveLength(3);
   expect(rig.reportIncident).toHaveBeenCalledTimes(3);
   expect(rig.record().loading).toBe(false);
+});
+
+test("a chat whose first answers are lost goes on asking", async () => {
+  const rig = historyRig([1, 2], { conversations: { [PEER_KEY]: [incoming(1)] }, historyCursor: { [PEER_KEY]: 1 } });
+  void rig.history.catchUp(PEER_KEY);
+  rig.store.set({ selected: PEER });
+  rig.inTransit.length = 0;
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  await rig.settle();
+  expect(rig.ids()).toEqual([1, 2]);
+});
+
+test("who is let into a room again gets at once what was said meanwhile", async () => {
+  const rig = historyRig([], { groups: [room("r")] });
+  rig.store.set({ selected: { kind: "group", id: "r" } });
+  // The server refuses a guest.
+  for (let refusals = 0; refusals < 3; refusals++) {
+    await cacheSettled();
+    rig.inTransit.length = 0;
+    rig.history.clearPendingRequests();
+  }
+  rig.requests.length = 0;
+  rig.receive({ type: "group_added", group: { id: "r" } });
+  await rig.settle();
+  expect(rig.requests).toMatchObject([{ room: "r", before_id: 0 }]);
 });
 
 test("catching up ends after the answer has settled the outbox, or with false when none comes", async () => {

@@ -95,13 +95,8 @@ export function createHistoryFeature(options: HistoryOptions) {
     core.endLoading(key);
   }
 
-  function forceRetrySelected(target: ChatTarget): void {
-    const key = conversationKey(target);
-    for (const mark of [marks.page, marks.delta]) mark.delete(key);
-    retryAfresh(key);
-  }
-
   function retryAfresh(key: string): void {
+    for (const mark of [marks.page, marks.delta]) mark.delete(key);
     timeouts.forget(key, "before", "delta");
     newest.request(key, FORCED);
   }
@@ -109,9 +104,9 @@ export function createHistoryFeature(options: HistoryOptions) {
   function maybeAutoRetrySelected(): void {
     const state = store.get();
     const key = getSelectedChatKeyAllowingMenu(state);
-    if (!key || !state.authed || state.historyLoading[key] || marks.page.has(key)) return;
+    if (!key || !state.authed || state.historyLoading[key] || marks.page.has(key) || marks.delta.has(key)) return;
     if (!state.historyLoaded[key]) {
-      if (autoRetries.pass(key)) retryAfresh(key);
+      if (missed.isUnasked(key) || autoRetries.pass(key)) retryAfresh(key);
     } else if (missed.isUnasked(key) && !state.historyPreviewOnly[key]) {
       // Opening a chat brings it up to date. But a chat that was covered by a page or a dialog when the connection
       // returned is not opened again when it reappears, so it is brought up to date here.
@@ -211,7 +206,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     withLiveChanges: liveChanges.withLiveChanges,
     refreshPreviews: previews.refresh,
     refreshAfterDeletion: previews.onDeletion,
-    forceRetrySelected,
+    forceRetrySelected: (target: ChatTarget) => retryAfresh(conversationKey(target)),
     maybeAutoRetrySelected,
     maybeBootstrapPrefetch,
     handleHistoryResultMessage,

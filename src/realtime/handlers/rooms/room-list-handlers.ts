@@ -16,9 +16,9 @@ export const roomListHandlers = {
   groups: replaceRooms("group"),
   boards: replaceRooms("board"),
 
-  group_added: applyRecord("group"),
+  group_added: letIn("group"),
   group_updated: applyRecord("group"),
-  board_added: applyRecord("board"),
+  board_added: letIn("board"),
   board_updated: applyRecord("board"),
 
   group_info_result: onResult("Не удалось получить чат", applyFullRecord("group")),
@@ -81,6 +81,14 @@ function withoutClosedRequests(state: AppState): AppState {
         return undefined;
     }
   });
+}
+
+/** Who was a guest until now has been refused what was said meanwhile. */
+function letIn(kind: RoomKind): FrameHandler {
+  return (frame, context) => {
+    context.history.noteMissed(roomKey(asText(asRecord(frame[kind]).id)));
+    applyRecord(kind)(frame, context);
+  };
 }
 
 function applyRecord(kind: RoomKind): FrameHandler {
