@@ -1,3 +1,5 @@
+import { resultWithin } from "../../core/async/time-limit";
+import { NO_CONNECTION } from "../../core/guards";
 import type { AppState } from "../../core/model/app-state";
 import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { isServiceWorkerUsable, WORKER_NOT_REGISTERED } from "../../core/platform/updates/service-worker-support";
@@ -7,6 +9,14 @@ import { type OfferedBuilds, renewWorker } from "./find-builds";
 import { forceUpdateReload, resetPwaInstallation } from "./restart";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
+
+const ANSWER_TIMEOUT_MS = 10_000;
+
+async function isServerUp(): Promise<boolean> {
+  const request = fetch("./index.html", { method: "HEAD", cache: "no-store" });
+  const answer = await resultWithin(request, ANSWER_TIMEOUT_MS);
+  return answer !== null && answer.status < 500;
+}
 
 export function isWorkerStuck({ clientVersion, updateLatest }: AppState, { workerId, releasedId }: OfferedBuilds) {
   const updateIsDue = isNewerBuild(clientVersion, updateLatest) || isNewerBuild(clientVersion, releasedId);
@@ -30,6 +40,8 @@ export function createForcedUpdate(store: Store, applyUpdate: ApplyUpdate) {
 
   async function run(): Promise<void> {
     store.set({ status: UPDATE_TEXTS.forcing });
+    // The error page of a server that is down would take the place of the app.
+    if (!(await isServerUp())) return store.set({ status: NO_CONNECTION });
     const builds = await renewWorker();
     if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
     else if (isWorkerStuck(store.get(), builds)) await resetPwaInstallation(store, builds);

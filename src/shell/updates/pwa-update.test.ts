@@ -4,7 +4,7 @@ import { dispatchPwaEvent } from "../../core/platform/service-worker/window-even
 import { setStabilityHold } from "../../core/platform/updates/stability-hold";
 import { signedInStore } from "../../testing/app-store";
 import { fakeLocation } from "../../testing/fakes/fake-device";
-import { stubFetch } from "../../testing/fakes/fake-fetch";
+import { emptyResponse, stubFetch } from "../../testing/fakes/fake-fetch";
 import { fakeServiceWorker, fakeWorker } from "../../testing/fakes/fake-service-worker";
 import { fileTransfer } from "../../testing/file-transfers";
 import { UPDATE_TEXTS } from "./update-texts";
@@ -178,14 +178,19 @@ describe("an update that the user asks for", () => {
   });
 
   test.each([
-    [true, UPDATE_TEXTS.forcedReload, "1"],
-    [false, "Нет соединения", null],
-  ])("forced twice at once with onLine %s ends in '%s'", async (onLine, status, recoveryFlag) => {
-    const { feature, store, location } = await openPage({ worker: RUNNING, script: RUNNING });
-    Object.assign(navigator, { onLine });
-    await Promise.all([feature.forcePwaUpdate(), feature.forcePwaUpdate()]);
-    expect(store.get().status).toBe(status);
-    expect(location.reload).toHaveBeenCalledTimes(Number(onLine));
-    expect(sessionStorage.getItem("tolvira_force_recover")).toBe(recoveryFlag);
-  });
+    [true, 200, UPDATE_TEXTS.forcedReload, "1"],
+    [true, 503, "Нет соединения", null],
+    [false, 200, "Нет соединения", null],
+  ])(
+    "forced twice at once with onLine %s and the answer %i ends in '%s'",
+    async (onLine, answer, status, recoveryFlag) => {
+      const { feature, store, location } = await openPage({ worker: RUNNING, script: RUNNING });
+      Object.assign(navigator, { onLine });
+      if (answer !== 200) stubFetch(() => emptyResponse(answer));
+      await Promise.all([feature.forcePwaUpdate(), feature.forcePwaUpdate()]);
+      expect(store.get().status).toBe(status);
+      expect(location.reload).toHaveBeenCalledTimes(Number(recoveryFlag));
+      expect(sessionStorage.getItem("tolvira_force_recover")).toBe(recoveryFlag);
+    },
+  );
 });
