@@ -31,7 +31,7 @@ function fileNameOf(message: ChatMessage): string {
 
 function searchedTextOf(message: ChatMessage): string {
   const fileName = fileNameOf(message);
-  return fileName ? `${message.text} ${fileName.normalize()}` : message.text;
+  return fileName ? `${message.text} ${fileName}` : message.text;
 }
 
 /**

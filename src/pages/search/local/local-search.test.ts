@@ -65,7 +65,7 @@ test("a room is found by its handle, which never becomes its title, and a hit in
 });
 
 test.each([
-  ["ежик", [1]],
+  ["мой ежик", [1]],
   ["привет ЁЖ", [1]],
   ["ghbdtn", [2, 1]],
   ["смета готова", [3]],
@@ -78,10 +78,10 @@ test.each([
   ["(.*)", []],
 ])("messages for %j", (query, ids) => {
   const lines = [
-    incoming(1, { text: "ПРИВЕТ, #Ёжик!" }),
+    incoming(1, { text: "ПРИВЕТ, МОЙ #Ёжик!".normalize("NFD") }),
     incoming(2, { text: "привет #Workshop", from: SELF_ID }),
     file(3, "Смета.pdf", "application/pdf", "готова"),
-    file(4, "Новый отчёт.zip".normalize("NFD"), "application/zip"),
+    file(4, "Новый отчёт.zip", "application/zip"),
   ];
   expect(foundIds(query, lines)).toEqual(ids);
 });

@@ -24,10 +24,12 @@ export function containsAllTokens(haystack: string, tokens: readonly string[]): 
 
 /**
  * Finds any of the tokens in a text that was never normalised, which spares a keystroke the copying of every
- * loaded message. A token has neither blanks nor punctuation, so the answer is the same and nothing needs escaping.
+ * loaded message. A token has neither blanks nor punctuation, so the answer is the same and nothing needs escaping. What
+ * was copied on a Mac can have "ё" and "й" as a letter and its sign.
  */
 export function tokenPattern(...tokens: string[]): RegExp {
-  return new RegExp(tokens.join("|").replaceAll("е", "[её]"), "i");
+  const source = tokens.join("|").replaceAll("е", "[её]\u0308?").replaceAll("й", "(?:й|и\u0306)");
+  return new RegExp(source, "i");
 }
 
 /** The typed words as they stand in the text, one after the other; null when they don't. */
