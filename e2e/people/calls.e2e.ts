@@ -5,7 +5,8 @@ import { afterPaint, openChat } from "../support/chat";
 import { emitMeetingEvent, MEETING_URL, meetingLog, standInMeetingService } from "../support/device/meeting";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
-import { statusLine } from "../support/locators";
+import { readyChat, statusLine } from "../support/locators";
+import { menuItem } from "../support/menus";
 import { openTab } from "../support/sign-in";
 
 const callWindow = (page: Page) => page.locator(".modal-call");
@@ -297,4 +298,59 @@ test("a call whose window cannot be loaded can still be turned down", async ({ a
   await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
   await page.locator(".modal-screen").getByRole("button", { name: "Закрыть" }).tap();
   await gateway.waitFor("call_reject");
+});
+
+test("what comes up by itself takes no press that was meant for something else", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const options = { phone: true, reducedMotion: "reduce", serviceWorkers: "block" } as const;
+  const page = await openAs(anna, { ...standInMeetingService().device, ...options });
+  const other = await gateway.connectAs(boris);
+
+  /** What a press on the button would reach in the first frame that shows it. */
+  async function reachedAtFirst(button: string, appear: () => Promise<unknown>): Promise<string | null> {
+    const reached = page.waitForFunction((selector) => {
+      const shown = document.querySelector(selector);
+      if (!shown?.checkVisibility({ visibilityProperty: true })) return null;
+      const { x, y, width, height } = shown.getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height / 2)?.className;
+    }, button);
+    const [handle] = await Promise.all([reached, appear()]);
+    return (await handle.jsonValue()) ?? null;
+  }
+
+  const audioCall = '[data-action="call-start-audio"]';
+  expect(await reachedAtFirst(audioCall, () => openChat(page, boris)), "in a chat that was opened").toMatch(
+    "hdr-action ",
+  );
+  const ring = () => other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
+  expect(await reachedAtFirst(".call-ctl-accept", ring)).toBe("modal modal-call");
+  await control(page, "Отклонить").tap();
+
+  await page.getByRole("button", { name: "Меню чата" }).tap();
+  const block = () => menuItem(page, "block_toggle").tap();
+  expect(await reachedAtFirst(".hdr-status-action", block)).toBe("hdr-status-actions");
+  const undo = page.getByRole("button", { name: "Отмена" });
+  const { x, y, width, height } = (await undo.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const tapTwice = async () => {
+    await undo.tap();
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+  };
+  expect(await reachedAtFirst(audioCall, tapTwice)).toBe("hdr-actions");
+  await expect.poll(() => gateway.received("block_set")).toMatchObject([{ value: true }, { value: false }]);
+
+  const admit = gateway.holdReplies("auth_ok");
+  const glanceAway = async () => {
+    await setTabHidden(page, true);
+    await setTabHidden(page, false);
+  };
+  expect(await reachedAtFirst(".auth-actions > .btn-secondary", glanceAway)).toMatch("auth-entry-form");
+  admit();
+  await expect(readyChat(page)).toBeVisible();
+  const announce = async () => gateway.push(anna, { type: "update_required", latest: "99.0.0" });
+  expect(await reachedAtFirst(".modal-update .btn-primary", announce)).toMatch("modal-update");
+  expect(gateway.received("call_create", anna), "a double tap on the notice's button calls nobody").toEqual([]);
 });

@@ -12,16 +12,25 @@ function isDoubleTap(press: MouseEvent, before: MouseEvent | null): boolean {
   return Math.hypot(press.clientX - before.clientX, press.clientY - before.clientY) <= DOUBLE_TAP_PX;
 }
 
-/**
- * What comes and goes as a whole, over other things or in their place. The viewer is drawn anew for each photo, but its
- * overlay stays, so that quick clicks step on. The bar of selected messages lies over the composer with its "Отправить",
- * and the tabs of a phone's list come to where the recorder's buttons were. The first chip moves the chats to forward to,
- * a found user who has been asked for contact gets a button that takes this back, and what goes from a row or a list (a
- * chip, a reaction, a person, an offer, a scheduled post) moves the rest.
- */
+/** What comes and goes as a whole, over other things or in their place. */
 const SURFACES = [
-  ".chat-lines, .overlay, .modal-page .modal, .ctx-menu, .chat-selection-bar, .composer-recorder",
-  ".forward-row, .result-item, .chip, .msg-react, .member-row, .file-row-offer, .board-sched-item",
+  ".chat-lines",
+  ".ctx-menu",
+  ".modal-page .modal",
+  // The viewer is drawn anew for each photo, but its overlay stays, so that quick clicks step on.
+  ".overlay",
+  // It lies over the composer with its "Отправить".
+  ".chat-selection-bar",
+  // The tabs of a phone's list come to where its buttons were.
+  ".composer-recorder",
+  // On a phone, the buttons that call somebody come back to where these were.
+  ".hdr-status-actions",
+  // The first chip moves the chats to forward to.
+  ".forward-row",
+  // A found user who has been asked for contact gets a button that takes this back.
+  ".result-item",
+  // What goes from a row or a list moves the rest.
+  ...[".chip", ".msg-react", ".member-row", ".file-row-offer", ".board-sched-item"],
 ].join();
 
 /** What would save another copy, or unpin the next message. */
