@@ -328,6 +328,7 @@ test("what comes up by itself takes no press that was meant for something else",
   );
   const ring = () => other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
   expect(await reachedAtFirst(".call-ctl-accept", ring)).toBe("modal modal-call");
+  await page.keyboard.press("Escape");
   await control(page, "Отклонить").tap();
 
   await page.getByRole("button", { name: "Меню чата" }).tap();
@@ -352,5 +353,8 @@ test("what comes up by itself takes no press that was meant for something else",
   await expect(readyChat(page)).toBeVisible();
   const announce = async () => gateway.push(anna, { type: "update_required", latest: "99.0.0" });
   expect(await reachedAtFirst(".modal-update .btn-primary", announce)).toMatch("modal-update");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Позже" }).tap();
+  await expect(readyChat(page), "Enter has not restarted the page").toBeVisible();
   expect(gateway.received("call_create", anna), "a double tap on the notice's button calls nobody").toEqual([]);
 });

@@ -36,6 +36,13 @@ const SURFACES = [
 /** What would save another copy, or unpin the next message. */
 const PRESSED_ONCE = "a[download], .chat-pinned-close";
 
+/** While the buttons of a call or an update rest, these keys are still meant for the chat, as to send a message. */
+function ignoreStrayKey(event: KeyboardEvent): void {
+  const buttons = document.querySelector(".call-stage, .modal-update > .modal-actions");
+  const isResting = buttons !== null && getComputedStyle(buttons).pointerEvents === "none";
+  if (isResting && (event.key === "Enter" || event.key === "Escape")) stopEventImmediate(event);
+}
+
 /**
  * A menu closes at the click on its item, and a phone's list of chats gives way to the chat. The second click of a
  * double click then falls on whatever has come to light there, and would answer another message or open its link.
@@ -64,4 +71,5 @@ export function ignoreStrayClicks(): void {
   }
 
   for (const type of ["mousedown", "click", "dblclick"] as const) window.addEventListener(type, check, true);
+  window.addEventListener("keydown", ignoreStrayKey, true);
 }
