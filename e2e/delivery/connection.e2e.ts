@@ -13,8 +13,8 @@ const SILENCE_MS = 5500;
 
 const submitButton = (page: Page) => signInPage(page).locator("button[type=submit]");
 
-async function expectRole(page: Page, role: string): Promise<void> {
-  await expect.poll(() => page.evaluate("globalThis.__tolvira_net_role")).toBe(role);
+async function expectRole(page: Page, role: string, timeout = 10_000): Promise<void> {
+  await expect.poll(() => page.evaluate("globalThis.__tolvira_net_role"), { timeout }).toBe(role);
 }
 
 test("a new user registers once, and their session is kept in no storage and no cookie", async ({
@@ -216,7 +216,7 @@ for (const [when, pauseMs] of [
 
     gateway.goSilent();
     await setTabHidden(reader, false);
-    await expectRole(reader, "leader");
+    await expectRole(reader, "leader", 20_000);
     await expectRole(sender, "follower");
     seed.message(boris, anna, "Ты где?", { live: true });
     await expect(chatRow(reader, boris.id)).toContainText("Ты где?");

@@ -143,6 +143,30 @@ test("a phone put away right after sending leaves no empty card", async ({ anna,
   await expect(fileRow(page, NAME)).toContainText("Файл загружен");
 });
 
+test("a slow answer to an offer is not lost to who goes on in another tab, and leaves no empty card", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(anna, boris, "Привет");
+  const sender = await openAs(anna);
+  const reader = await openTab(sender, anna);
+  await openChat(sender, boris);
+  await openChat(reader, boris);
+  await setTabHidden(reader, true);
+  const answer = gateway.holdReplies("file_offer_result");
+  const bytes = randomBytes(1000);
+  await shareFile(sender, NAME, PDF, bytes);
+  await gateway.waitFor("file_offer");
+  await setTabHidden(sender, true);
+  await setTabHidden(reader, false);
+  await reader.waitForTimeout(8000);
+  answer();
+  await expect.poll(() => [...gateway.db.files.values()].map((file) => file.sha256)).toEqual([sha256(bytes)]);
+});
+
 test("a lost offer leaves the same file alone that has arrived from another device", async ({
   anna,
   boris,

@@ -13,6 +13,8 @@ const LOCK_NAME = "tolvira_gateway_leader_v1";
 const FOLLOWER_QUEUE_LIMIT = 64;
 /** Without a step of its files for so long, a hidden tab may have waited on a dead connection. */
 const MAX_SILENCE_MS = 5000;
+/** Gives a slow server time to answer an offer. If the answer is lost with the connection, an empty card stays. */
+const CLAIM_INTERVAL_MS = 10_000;
 
 declare global {
   /** For diagnostics. */
@@ -36,6 +38,7 @@ export class MultiTabGateway implements Gateway {
   private line: AbortController | null = null;
   private readonly hiddenNeeds = new Set<HiddenNeed>();
   private neededAt = 0;
+  private claimedAt = 0;
   /** Whether any of the files that this tab sends has gone through the socket, which may take long to deliver it. */
   private carriesFile = false;
   private isFrozen = false;
@@ -158,7 +161,9 @@ export class MultiTabGateway implements Gateway {
 
   private claimLead(): void {
     // Without a session, this tab would leave the other's files without one.
-    if (!isPageHidden() && getSessionToken()) this.bus.post({ t: "claim" });
+    if (isPageHidden() || !getSessionToken()) return;
+    this.claimedAt = Date.now();
+    this.bus.post({ t: "claim" });
   }
 
   /** Called when this tab gets the lock, which it then holds until the returned promise settles. */
@@ -268,7 +273,7 @@ export class MultiTabGateway implements Gateway {
     if (conn !== this.reported?.conn || detail !== this.reported.detail) this.reportStatus({ conn, detail });
     if (this.wantConnected) this.unposted.flush((payload) => this.bus.post({ t: "send", payload }));
     // A hidden leader that still trusted its connection a moment ago may doubt it by now.
-    this.claimLead();
+    if (Date.now() - this.claimedAt > CLAIM_INTERVAL_MS) this.claimLead();
   }
 
   private endAccount(): void {
