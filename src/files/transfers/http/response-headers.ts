@@ -19,7 +19,7 @@ export function parseContentRange(header: string | null): ContentRange | null {
   return range.end < range.start ? null : range;
 }
 
-/** The wait that a download grants, in milliseconds: whole seconds, a minute at most. */
+/** The wait that a busy server is granted, in milliseconds: whole seconds, a minute at most. */
 export function parseRetryAfterSeconds(header: string | null): number {
   return clamp(asInteger(header) ?? 0, 0, MAX_RETRY_AFTER_SECONDS) * 1000;
 }

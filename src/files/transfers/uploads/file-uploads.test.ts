@@ -417,15 +417,19 @@ describe("over HTTP", () => {
     expect([types(), transfer()?.status]).toEqual([["offer", "upload_complete", "get"], "uploaded"]);
   });
 
-  test("a file service that asks for time as a file begins gets it, and HTTP stays on", async () => {
+  test.each([
+    ["gets half a minute, and HTTP stays on", 30, ["offer", "upload_complete", "get"], 0],
+    ["does not get hours, since there is the socket", 7200, ["offer", "chunk", "upload_complete"], 1],
+  ])("a file service that asks for time as a file begins %s", async (_, seconds, frames, switches) => {
     const { upload, types, disableFileHttp } = setUp();
-    const openAt = Date.now() + 30_000;
+    const openAt = Date.now() + seconds * 1000;
     stubFetch(({ body }) => {
-      if (Date.now() < openAt) return emptyResponse(503, { "Retry-After": "30" });
+      if (Date.now() < openAt) return emptyResponse(503, { "Retry-After": String(seconds) });
       return emptyResponse(204, { "Upload-Offset": String(body?.size ?? 0) });
     });
     await upload(10, OVER_HTTP);
-    expect([types(), disableFileHttp.mock.calls]).toEqual([["offer", "upload_complete", "get"], []]);
+    await settle();
+    expect([types(), disableFileHttp.mock.calls.length]).toEqual([frames, switches]);
   });
 
   test.each([

@@ -2,6 +2,7 @@ import { sleep } from "../../../core/async/sleep";
 import { asInteger, asRecord, asText } from "../../../core/readers";
 import { KIB, MINUTE_MS } from "../../../core/units";
 import { authorizeFileUrl } from "../http/file-urls";
+import { parseRetryAfterSeconds } from "../http/response-headers";
 import { fetchUnlessStalled } from "../http/stall-limit";
 import {
   isRetryableUploadError,
@@ -86,7 +87,8 @@ export async function sendTusPieces(
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
       if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
-      const retryAfterMs = parseRetryAfterMs(answer.headers.get("Retry-After"));
+      // The socket can take a file that would have to wait for hours.
+      const retryAfterMs = parseRetryAfterSeconds(answer.headers.get("Retry-After"));
       await sleep(retryDelayMs(tries, policy, { retryAfterMs }));
     }
   }
