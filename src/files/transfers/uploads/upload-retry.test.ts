@@ -102,6 +102,8 @@ test.each<[string, Partial<FileTransfer>, Partial<AppState>, string, number, str
   ["is not asked for if the server has refused it", { error: "size_mismatch" }, {}, "", 0, "error"],
 ])("a file whose page ended before the server's answer %s", async (_, failure, state, type, questions, status) => {
   const { store, sent, receive, record } = await sentFile({ error: "upload_failed", isHandedOver: true, ...failure });
+  // The tab that had the connection has been killed. This one takes the lead before it knows that it must sign in.
+  for (const netLeader of [false, true]) store.set({ netLeader });
   for (let signIns = 0; signIns < 2; signIns++) {
     for (const change of [OUTAGE, { ...ONLINE, ...state }]) store.set(change);
     const { status } = store.get();

@@ -94,11 +94,10 @@ export function createUploadRetry(options: UploadRetryOptions) {
       updateTransferByLocalId(localId, (transfer) => ({ ...transfer, ...ARRIVED }));
   }
 
-  const leadChanged = createChangeDetector();
+  const signInChanged = createChangeDetector();
   function followSignIn(): void {
     const { authed, netLeader, fileTransfers } = store.get();
-    const isLeading = authed && netLeader;
-    if (leadChanged(isLeading) && isLeading) fileTransfers.forEach(confirmUpload);
+    if (signInChanged(authed) && authed && netLeader) fileTransfers.forEach(confirmUpload);
   }
   store.subscribe(followSignIn);
   followSignIn();
