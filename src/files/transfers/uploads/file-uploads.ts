@@ -280,7 +280,9 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     }
   }
 
-  protectLiveWork(() => [...jobs].some(({ stage, userId }) => stage !== "failed" && userId === store.get().selfId));
+  protectLiveWork(() =>
+    [...jobs].some(({ stage, aborted, userId }) => stage !== "failed" && !aborted && userId === store.get().selfId),
+  );
   followUploadsElsewhere(store);
   let seen = store.get();
   store.subscribe(() => {
