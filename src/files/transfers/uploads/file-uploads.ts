@@ -4,15 +4,14 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import { type FileTransfer, UNNAMED_FILE } from "../../../core/model/files";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
-import { isSessionOver } from "../../../core/model/state/account/online";
 import { createObjectUrl } from "../../../core/platform/object-urls";
-import { isPageHidden } from "../../../core/platform/tab-probes";
 import { protectLiveWork } from "../../../core/platform/updates/live-work";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileTransferStateFeature } from "../transfer-state";
+import { createHiddenSending } from "./hidden-sending";
 import { offerFrame, withAcceptance, withOutgoingFile, withReceipt, withRefusalNotice } from "./outgoing-file";
 import type { AcceptedUploadJob, FileUploadJob } from "./upload-job";
 import { describeFileOfferReason, getUploadRefusal, isPassingRefusal } from "./upload-refusals";
@@ -23,8 +22,6 @@ import { announceUpload, followUploadsElsewhere } from "./uploads-elsewhere";
 const MAX_OFFERS = 5;
 /** How often the history is asked for after a missing answer. A dead connection is noticed before the last time. */
 const MAX_LOOKS = 5;
-/** After so many vain attempts to reach the server, which take minutes, the files of a hidden page wait for its user. */
-const MAX_HIDDEN_ATTEMPTS = 10;
 
 interface FileUploadsOptions extends Omit<UploadTransportOptions, "onHandedOver">, FileTransferStateFeature {
   fileUploadMaxConcurrency: number;
@@ -46,7 +43,12 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   /** In the order in which the user chose the files. */
   const jobs = new Set<FileUploadJob>();
   const listJobs = (...stages: FileUploadJob["stage"][]) => [...jobs].filter((job) => stages.includes(job.stage));
-  let vainAttempts = 0;
+  const isOwn = ({ userId }: FileUploadJob) => userId === store.get().selfId;
+  const { keepConnection, follow: followConnection } = createHiddenSending({
+    store,
+    isSending: () => listJobs("queued", "offered", "uploading").some(isOwn),
+    keepWhileHidden: options.keepWhileHidden,
+  });
   const countHandedOver = () => listJobs("uploading").filter(({ filesAhead }) => filesAhead !== undefined).length;
 
   function refuse(status: string): false {
@@ -102,13 +104,6 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       }
     }
     keepConnection();
-  }
-
-  /** Who puts the phone away right after sending would leave an empty card in the chat until the next look at it. */
-  function keepConnection(): void {
-    const state = store.get();
-    const isSending = listJobs("queued", "offered", "uploading").some(({ userId }) => userId === state.selfId);
-    options.keepWhileHidden(isSending && !isSessionOver(state) && vainAttempts < MAX_HIDDEN_ATTEMPTS);
   }
 
   /** The server may work on the file for a while. The next one need not wait for that. */
@@ -280,9 +275,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     }
   }
 
-  protectLiveWork(() =>
-    [...jobs].some(({ stage, aborted, userId }) => stage !== "failed" && !aborted && userId === store.get().selfId),
-  );
+  protectLiveWork(() => [...jobs].some((job) => job.stage !== "failed" && !job.aborted && isOwn(job)));
   followUploadsElsewhere(store);
   let seen = store.get();
   store.subscribe(() => {
@@ -291,16 +284,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (seen.selfId !== before.selfId) followUser(seen.selfId);
     else if (seen.fileTransfers !== before.fileTransfers) callOffDeleted(before);
     const online = seen.authed;
-    // The server may have ended the session.
-    if (seen.authMode !== before.authMode) keepConnection();
-    if (online || !isPageHidden()) vainAttempts = 0;
-    else if (
-      seen.conn === "disconnected" &&
-      before.conn !== "disconnected" &&
-      !before.authed &&
-      ++vainAttempts === MAX_HIDDEN_ATTEMPTS
-    )
-      keepConnection();
+    followConnection(before, seen);
     if (online === before.authed) return;
     if (!online) {
       for (const job of listJobs("failed")) jobs.delete(job);
