@@ -146,10 +146,11 @@ test("Escape closes what a click has opened, and only then ends what the user wr
   seed,
   openAs,
 }) => {
-  seed.messages(boris, anna, 40);
-  seed.message(anna, boris, "Привет");
+  const group = seed.group("Клуб", [anna, boris]);
+  seed.messages(boris, group, 40);
+  seed.message(anna, group, "Привет");
   const page = await openAs(anna, { permissions: ["camera", "microphone"] });
-  await openChat(page, boris);
+  await openChat(page, group);
   const panel = page.locator(".right-col-shell");
   const camera = page.locator(".composer-video-note");
   await chooseFromMenu(line(page, "Привет"), "msg_edit");
@@ -157,8 +158,13 @@ test("Escape closes what a click has opened, and only then ends what the user wr
   await page.locator(".chat-info-btn").click();
   await expect(panel).toBeVisible();
   await page.keyboard.type("!");
-  await page.keyboard.press("Escape");
+  await panel.getByRole("button", { name: "Блокировать" }).click();
+  await expect(panel.getByRole("button", { name: "Разблокировать" })).toBeVisible();
+  await page.keyboard.down("Escape");
   await expect(panel).toBeHidden();
+  // The key repeats while it is held.
+  await page.keyboard.down("Escape");
+  await page.keyboard.up("Escape");
 
   await camera.click();
   await expect(camera).toHaveAttribute("aria-pressed", "true");

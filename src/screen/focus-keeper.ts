@@ -15,7 +15,7 @@ export interface Surface {
 const LEAVING_KEYS = /^(Enter|Escape|F\d+)$/;
 
 /** What a click leaves open beside the field: the chat's panel, also by a button in it, or a recorder. */
-const OPEN_ASIDE = '.right-col *, :is(.chat-info-btn, .composer-action)[aria-pressed="true"]';
+const OPEN_ASIDE = '.right-col:not(.hidden), :is(.chat-info-btn, .composer-action)[aria-pressed="true"]';
 
 /**
  * The one memory of where the user was. A surface that comes to the front, or back to it, gives the focus to the field
@@ -29,7 +29,7 @@ export function createFocusKeeper(app: Surface) {
   /** The button or link that the mouse pressed last, until the user goes on by keyboard. */
   let clicked: Element | null = null;
   /** The last press, if it was a click by somebody who was writing. */
-  let aside: { button: Element; field: Element } | null = null;
+  let aside: { pressed: Element; field: Element } | null = null;
 
   function noteWriting({ target }: Event): void {
     writingIn = isTextField(target) ? target : null;
@@ -48,7 +48,7 @@ export function createFocusKeeper(app: Surface) {
     const { target, key } = event;
     if (LEAVING_KEYS.test(key)) writingIn = null;
     // Escape is for what the click has opened. The field would drop an edit or a reply.
-    if (key === "Escape" && target === aside?.field && aside.button.matches(OPEN_ASIDE)) {
+    if (key === "Escape" && target === aside?.field && aside.pressed.matches(OPEN_ASIDE)) {
       stopEvent(event);
       document.body.dispatchEvent(new KeyboardEvent("keydown", event));
       return;
@@ -68,7 +68,8 @@ export function createFocusKeeper(app: Surface) {
     if (!isTextField(places.get(front.root))) places.delete(front.root);
     clicked = event.pointerType === "mouse" ? closestToTarget(event, "button, a") : null;
     const field = document.activeElement;
-    aside = clicked && isTextField(field) ? { button: clicked, field } : null;
+    // A button in the panel may be drawn anew by what it does.
+    aside = clicked && isTextField(field) ? { pressed: clicked.closest(".right-col") ?? clicked, field } : null;
   }
 
   /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */

@@ -48,7 +48,8 @@ export function createComposerKeydownFeature({ store, input, ...actions }: Compo
     const close = event.key === "Escape" && escapeAction(store.get());
     if (!close) return;
     stopEvent(event);
-    close();
+    // Held down, the key that closes a dialog or the chat's panel would also end the edit.
+    if (!event.repeat) close();
   }
 
   return { bind: () => input.addEventListener("keydown", handleKeydown) };
