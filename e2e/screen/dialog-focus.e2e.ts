@@ -190,6 +190,7 @@ test("a middle click on a button pastes no marked text into the draft", async ({
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type("а");
   await page.getByRole("button", { name: "Открыть эмодзи" }).click();
+  await page.getByRole("option").first().click({ button: "middle" });
   await page.locator(".chat-host").click({ button: "middle", position: { x: 5, y: 5 } });
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type("б");

@@ -1,6 +1,6 @@
 import { isTextField, type TextField } from "../core/dom/build-element";
 import { closestToTarget } from "../core/dom/event-target";
-import { focusAtRelease, focusElement } from "../core/dom/focus";
+import { focusElement } from "../core/dom/focus";
 import { stopEvent } from "../core/dom/stop-event";
 import { isCoarsePointerUi } from "../core/platform/device/device-traits";
 
@@ -74,10 +74,10 @@ export function createFocusKeeper(app: Surface) {
 
   /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */
   function noteRelease(event: PointerEvent): void {
-    if (aside) focusAtRelease(event, writeOn);
-  }
-
-  function writeOn(): void {
+    // On Linux, the middle button would paste the marked text, perhaps a password, into the field that has the focus.
+    // On a link, which it opens in a new tab, it pastes nothing.
+    if (event.button === 1 && !closestToTarget(event, "a, input, textarea")) event.preventDefault();
+    if (!aside) return;
     giveFocus(front);
     writingIn = null;
   }

@@ -1,5 +1,5 @@
 import { writeText } from "../../core/dom/fields/typed-text";
-import { focusAtRelease, focusElement } from "../../core/dom/focus";
+import { focusElement } from "../../core/dom/focus";
 import { insertTextAtSelection } from "../../core/format/input/text-insertion";
 import { requireConnected, requireSent, requireSignedIn } from "../../core/guards";
 import type { Send } from "../../core/model/frames/gateway-message";
@@ -98,7 +98,7 @@ export function createEmojiPopoverFeature(options: EmojiPopoverOptions) {
     if (!openedFor || path.includes(picker.element) || path.includes(emojiButton)) return;
     close();
     // The press itself goes on to take the focus.
-    document.addEventListener("pointerup", (release) => focusAtRelease(release, writeOn), { once: true });
+    document.addEventListener("pointerup", writeOn, { once: true });
   }
 
   (inputWrap.querySelector(".composer-field") ?? inputWrap).append(picker.element);

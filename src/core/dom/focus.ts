@@ -37,15 +37,6 @@ export function focusElement(
   if (select && isTextField(element)) element.select();
 }
 
-/**
- * Moves the focus at the release of a button. On Linux, the middle one then pastes the marked text, perhaps a password,
- * into the field that has the focus, so it gets none before.
- */
-export function focusAtRelease({ button }: PointerEvent, moveFocus: () => void): void {
-  if (button === 1) setTimeout(moveFocus);
-  else moveFocus();
-}
-
 /** Scrolls a page's or a dialog's field in use out from under the buttons, the warning or the keyboard that cover it. */
 export function revealFocusedField(): void {
   document
