@@ -327,7 +327,7 @@ test("what comes up by itself takes no press that was meant for something else",
     "hdr-action ",
   );
   const ring = () => other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
-  expect(await reachedAtFirst(".call-ctl-accept", ring)).toBe("modal modal-call");
+  expect(await reachedAtFirst(".call-ctl-accept", ring)).toBe("call-controls");
   await page.keyboard.press("Escape");
   await control(page, "Отклонить").tap();
 

@@ -38,9 +38,9 @@ const PRESSED_ONCE = "a[download], .chat-pinned-close";
 
 /** While the buttons of a call or an update rest, these keys are still meant for the chat, as to send a message. */
 function ignoreStrayKey(event: KeyboardEvent): void {
-  const buttons = document.querySelector(".call-stage, .modal-update > .modal-actions");
-  const isResting = buttons !== null && getComputedStyle(buttons).pointerEvents === "none";
-  if (isResting && (event.key === "Enter" || event.key === "Escape")) stopEventImmediate(event);
+  if (event.key !== "Enter" && event.key !== "Escape") return;
+  const button = document.querySelector(".call-ctl-accept, .modal-update .btn");
+  if (button && getComputedStyle(button).pointerEvents === "none") stopEventImmediate(event);
 }
 
 /**
