@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { dmKey } from "../../../core/model/chat-target";
-import { historyRig, idRange, useFakeClock } from "../../../testing/history-rig";
+import { historyRig, idRange, useFakeClock, wireRow } from "../../../testing/history-rig";
 import { incoming, SELF_ID } from "../../../testing/messages";
 import { room } from "../../../testing/rooms";
 
@@ -93,6 +93,7 @@ test("a room's unread messages are asked for once, also when the answer does not
 
 test("when the newest message of a closed chat is deleted, the one before it is asked for, once", () => {
   const { rig, comeBack } = clientWithChats();
+  const previewOf40 = { type: "history", peer: "40", before_id: 0, limit: 1, preview: true };
   comeBack();
   rig.receive({ type: "history_result", peer: "40", before_id: 0, rows: [], preview: true });
   rig.requests.length = 0;
@@ -102,7 +103,13 @@ test("when the newest message of a closed chat is deleted, the one before it is 
   }
   expect(rig.requests).toEqual([]);
   vi.advanceTimersByTime(900);
-  expect(rig.requests).toEqual([{ type: "history", peer: "40", before_id: 0, limit: 1, preview: true }]);
+  expect(rig.requests).toEqual([previewOf40]);
+
+  // The next deletion overtakes the answer.
+  rig.receive({ type: "message_deleted", ok: true, id: 37, from: "40", to: SELF_ID });
+  rig.receive({ type: "history_result", peer: "40", before_id: 0, rows: [wireRow(37)], preview: true });
+  vi.advanceTimersByTime(1800);
+  expect(rig.requests).toEqual([previewOf40, previewOf40]);
 });
 
 test("after an error, the chats without an answer are asked for again, later, slowly and not for ever", () => {

@@ -91,6 +91,8 @@ export function createPreviewQueue(core: EngineCore) {
     const isUpToDate = isConfirmed(getHistorySync(state, key)) && !missed.has(key);
     if (isUpToDate || (maxMessageId(state.conversations[key] ?? []) ?? id) > id) return;
     queue.set(key, state.netLeader);
+    // An answer that is on its way may hold just this message. It must not pass for the one that is asked for now.
+    unanswered.delete(key);
     deletionsPause.schedule();
   }
 
