@@ -1,20 +1,27 @@
-import { getUserAgent, isCoarsePointerUi } from "../../platform/device/device-traits";
+import { getUserAgent, isCoarsePointerUi, readNavigatorHint } from "../../platform/device/device-traits";
 import type { TextField } from "../build-element";
 import { focusElement } from "../focus";
 
-/** Safari remembers what can be undone for as long as the page lives. */
-export const canForgetUndo = (): boolean => /chrom|firefox/i.test(getUserAgent());
+/** Also any other browser on iOS. */
+export const isSafari = (): boolean => readNavigatorHint("vendor") === "Apple Computer, Inc.";
 
-/** Other browsers, the oldest aside, forget it for a field that is moved, even to where it is. */
+/**
+ * Browsers forget what can be undone in a field that is moved, even to where it is. Safari forgets it only as a frame goes,
+ * and then on the whole page.
+ */
 export function forgetUndo(field: TextField): void {
   const { parentElement, nextSibling } = field;
-  if (parentElement?.moveBefore) {
+  if (isSafari()) {
+    const frame = document.createElement("iframe");
+    document.body.append(frame);
+    frame.remove();
+  } else if (parentElement?.moveBefore) {
     parentElement.moveBefore(field, nextSibling);
-    return;
+  } else {
+    const { scrollTop } = field;
+    parentElement?.insertBefore(field, nextSibling);
+    field.scrollTop = scrollTop;
   }
-  const { scrollTop } = field;
-  parentElement?.insertBefore(field, nextSibling);
-  field.scrollTop = scrollTop;
 }
 
 /**
@@ -26,7 +33,7 @@ export function replaceText(input: HTMLTextAreaElement, text: string): void {
   // Assigning even the same text would move the caret.
   if (isNew) input.value = text;
   // A touch screen's keyboard is left in peace. Firefox forgets with the assignment, and a move would cost it the focus.
-  if (isCoarsePointerUi() || !canForgetUndo() || (isNew && /firefox/i.test(getUserAgent()))) return;
+  if (isCoarsePointerUi() || (isNew && /firefox/i.test(getUserAgent()))) return;
   const hasFocus = document.activeElement === input;
   forgetUndo(input);
   if (hasFocus && document.activeElement !== input) focusElement(input);

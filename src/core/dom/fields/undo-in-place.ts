@@ -1,5 +1,5 @@
 import { isTextField, type TextField } from "../build-element";
-import { canForgetUndo, forgetUndo } from "./replace-text";
+import { forgetUndo, isSafari } from "./replace-text";
 
 /**
  * Chromium and Safari undo what was written last on the page, in whichever field, and take the focus there. To keep it in
@@ -10,7 +10,7 @@ function undoInPlace(event: InputEvent): void {
   if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
   event.preventDefault();
   // Safari would go through all that was ever written in other fields, and freeze. So each press passes over one step.
-  if (!canForgetUndo()) return;
+  if (isSafari()) return;
   for (const field of document.querySelectorAll<TextField>("input, textarea")) {
     if (field !== activeElement) forgetUndo(field);
   }
