@@ -104,18 +104,23 @@ describe("a required update", () => {
   const frame = { type: "update_required", latest: BUILD };
 
   test.each([
-    ["opens its dialog", {}, { kind: "update" }],
-    ["stays dismissed", { updateDismissedLatest: BUILD }, null],
+    ["opens its dialog", {}, { modal: { kind: "update" } }],
+    ["stays dismissed", { updateDismissedLatest: BUILD, status: "" }, { modal: null, status: "" }],
     [
       "that was dismissed is named by the form when nobody can sign in",
       { updateDismissedLatest: BUILD, authed: false, selfId: null },
-      { kind: "auth", message: `Доступно обновление до v${BUILD}` },
+      { modal: { kind: "auth", message: `Доступно обновление до v${BUILD}` } },
     ],
-    ["does not cut off a call", { modal: CALL }, CALL],
-  ])("without a worker %s", (_, overrides, modal) => {
+    [
+      "that was dismissed is named above the chats of who can't come back",
+      { updateDismissedLatest: BUILD, authed: false, authMode: "auto" as const },
+      { modal: null, status: `Доступно обновление до v${BUILD}` },
+    ],
+    ["does not cut off a call", { modal: CALL }, { modal: CALL }],
+  ])("without a worker %s", (_, overrides, expected) => {
     const { store, receive } = signedIn(overrides);
     receive(frame);
-    expect(store.get().modal).toEqual(modal);
+    expect(store.get()).toMatchObject(expected);
   });
 
   test("in the Android shell names the app's version", () => {

@@ -27,7 +27,8 @@ function handleUpdateRequired(frame: GatewayMessage, context: FrameContext): voi
     : reloadNotice(latest, latest === updateDismissedLatest);
   if (notice.updateLatest === updateDismissedLatest) {
     // The dialog was put off, but a client that is too old can't sign in without the update.
-    context.patch((state) => (isReturning(state) ? state : withSignInRefused(state, notice.status)));
+    const { status } = notice;
+    context.patch((state) => (isReturning(state) ? { ...state, status } : withSignInRefused(state, status)));
     return;
   }
   context.patch((state) => withLateDialog({ ...state, ...notice }, { kind: "update" }));
