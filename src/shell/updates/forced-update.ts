@@ -13,8 +13,7 @@ import { UPDATE_TEXTS } from "./update-texts";
 const ANSWER_TIMEOUT_MS = 10_000;
 
 async function isServerUp(): Promise<boolean> {
-  const request = fetch("./index.html", { method: "HEAD", cache: "no-store" });
-  const answer = await resultWithin(request, ANSWER_TIMEOUT_MS);
+  const answer = await resultWithin(fetch("./index.html", { cache: "no-store" }), ANSWER_TIMEOUT_MS);
   return answer !== null && answer.status < 500;
 }
 
