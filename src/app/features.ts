@@ -73,6 +73,7 @@ export interface OpenChatFeatures {
   composerHelperMenuFeature: ComposerHelperMenuFeature;
   scheduleSubmitFeature: ScheduleSubmitFeature;
   forwardActions: ForwardActions;
+  editingFeature: EditingFeature;
   boardEditorPreviewFeature: BoardEditorPreviewFeature;
   fileSendModalFeature: FileSendModalFeature;
 }
@@ -127,7 +128,6 @@ export interface Features extends FileFeatures {
   composerInputStateFeature: ComposerInputStateFeature;
   sendChatFeature: SendChatFeature;
   composerFocus: ComposerFocus;
-  editingFeature: EditingFeature;
   composerHelperDraftFeature: ComposerHelperDraftFeature;
   boardSchedule: SharedSchedule;
   boardPostFeature: { publishBoardPost: AppActions["onBoardPostPublish"] };

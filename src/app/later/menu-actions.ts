@@ -34,7 +34,7 @@ export function wireMenuActions(app: AppContext) {
       features.composerInputStateFeature.applyComposerInput(text);
     },
     scheduleFocusComposer: features.composerFocus.scheduleFocusComposer,
-    beginEditingMessage: features.editingFeature.beginEditingMessage,
+    beginEditingMessage: openChatCommands(app, "editingFeature").beginEditingMessage,
     clearComposerHelper: features.composerHelperDraftFeature.clearComposerHelper,
     getSendMenuDraft: () => sendMenu()?.getSendMenuDraft() ?? null,
     buildSendMenuDraftFromComposer: (state) => sendMenu()?.buildSendMenuDraftFromComposer(state) ?? null,

@@ -12,6 +12,7 @@ import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
 import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import type { AppContext } from "../app-context";
+import { openChatCommands } from "../open-chat-commands";
 import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. */
@@ -34,6 +35,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
   const serverFrames = recoverableModule("server_frames", async () =>
     (await import("../later/server-frames")).wireServerFrames(app, onSessionLost),
   );
+  const { resumeEditing } = openChatCommands(app, "editingFeature");
   let heardAt = 0;
 
   function onAuthed(): void {
@@ -67,7 +69,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
       const refused = outbound.noteAnswer(frame);
       if (!refused) return;
       const { change, chatKey } = refused;
-      if (change.type === "message_edit") features.editingFeature.resumeEditing(chatKey, change.id, change.text);
+      if (change.type === "message_edit") resumeEditing(chatKey, change.id, change.text);
       // The notice that told it as done would hide the refusal until the user may have gone on to another chat.
       else if (hasSameJson(change, store.get().toast?.change)) features.toastFeature.clearToast();
     },

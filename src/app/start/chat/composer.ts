@@ -8,7 +8,6 @@ import {
   createComposerViewportAutosize,
 } from "../../../features/composer/composer-input";
 import { createComposerKeydownFeature } from "../../../features/composer/composer-keys";
-import { createEditingFeature } from "../../../features/composer/editing";
 import { createComposerInputWrapActions } from "../../../features/composer/input-wrap-actions";
 import { createIosInputLock } from "../../../features/composer/ios-input-lock";
 import { createSendButtonMenuFeature } from "../../../features/composer/send/send-button-menu";
@@ -37,12 +36,9 @@ function wireText({ store, layout, features, markUserActivity }: AppContext) {
   createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
 
-  const composerFocus = createComposerFocus({ store, input });
-  const { scheduleFocusComposer } = composerFocus;
   return {
     composerInputStateFeature,
-    composerFocus,
-    editingFeature: createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }),
+    composerFocus: createComposerFocus({ store, input }),
     composerHelperDraftFeature: createComposerHelperDraftFeature({ store }),
   };
 }
@@ -65,7 +61,7 @@ function wireSending({ store, send, features }: AppContext) {
 function wireControls(app: AppContext): void {
   const { store, layout, features } = app;
   const { sendChat } = features.sendChatFeature;
-  const { cancelEditing } = features.editingFeature;
+  const { cancelEditing } = openChatCommands(app, "editingFeature");
   const { clearComposerHelper } = features.composerHelperDraftFeature;
   const { openComposerHelperMenu } = openChatCommands(app, "composerHelperMenuFeature");
 
