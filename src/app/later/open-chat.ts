@@ -5,6 +5,7 @@ import { type ChatRenderer, createChatRenderer } from "../../chat/render-chat";
 import { preloadChatSurfaces } from "../../chat/surfaces";
 import { scheduleIdle } from "../../core/async/idle";
 import { keepUndoInPlace } from "../../core/dom/fields/undo-in-place";
+import { ignoreStrayClicks } from "../../core/dom/gestures/stray-clicks";
 import type { VirtualLimits } from "../../persistence/history/virtual-window";
 import type { AppContext } from "../app-context";
 import type { OpenChatFeatures } from "../features";
@@ -17,6 +18,7 @@ import { wireSendVariants } from "./send-variants";
 export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFeatures {
   wireScrolling(app);
   keepUndoInPlace();
+  ignoreStrayClicks();
   const chatClicks = wireChatClicks(app);
   installGestures(app, chatClicks);
   return {

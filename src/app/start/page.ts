@@ -3,7 +3,6 @@ import { createSkinsFeature } from "../../core/appearance/skins-feature";
 import { applyTheme } from "../../core/appearance/theme";
 import { createToastFeature } from "../../core/appearance/toast-feature";
 import { installIosKeyboardAssistant } from "../../core/dom/focus";
-import { ignoreStrayClicks } from "../../core/dom/gestures/stray-clicks";
 import { installSidebarResize } from "../../core/layout/sidebar-resize";
 import type { AppContext } from "../app-context";
 import { installUserActivity } from "../user-activity";
@@ -15,7 +14,6 @@ export function wirePage({ store, layout }: AppContext) {
   for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", applyMessageView);
   installSidebarResize(layout.sidebar, layout.sidebarResizeHandle);
   installIosKeyboardAssistant(layout.input);
-  ignoreStrayClicks();
 
   const toastFeature = createToastFeature({ store, toastHost: layout.toastHost });
   toastFeature.installEventListeners();

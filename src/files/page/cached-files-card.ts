@@ -1,6 +1,6 @@
 import { createSpacing } from "../../core/async/spacing";
 import { buildBlock, buildElement } from "../../core/dom/build-element";
-import { DOUBLE_CLICK_MS } from "../../core/dom/gestures/stray-clicks";
+import { DOUBLE_CLICK_MS } from "../../core/dom/gestures/double-click";
 import { createElementCache, setChildren } from "../../core/dom/reconcile";
 import type { FileTransfer } from "../../core/model/files";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";

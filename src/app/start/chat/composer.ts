@@ -1,6 +1,6 @@
 import { routeButtonClicks } from "../../../core/dom/action-clicks";
 import { closestToTarget } from "../../../core/dom/event-target";
-import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
+import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/double-click";
 import { createComposerFocus } from "../../../features/composer/composer-focus";
 import { createComposerHelperDraftFeature } from "../../../features/composer/composer-helper";
 import {

@@ -1,9 +1,8 @@
 import { isCoarsePointerUi } from "../../platform/device/device-traits";
 import { closestToTarget } from "../event-target";
 import { stopEventImmediate } from "../stop-event";
+import { DOUBLE_CLICK_MS } from "./double-click";
 
-/** The second click of a double click means the same. */
-export const DOUBLE_CLICK_MS = 500;
 const DOUBLE_TAP_PX = 24;
 
 /** Phones count every tap as a first one, so a double tap is told by its time and place. */

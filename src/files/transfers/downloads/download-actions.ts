@@ -1,5 +1,5 @@
 import { createSpacing } from "../../../core/async/spacing";
-import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/stray-clicks";
+import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/double-click";
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
 import { canAskServer } from "../../../core/model/state/account/online";
