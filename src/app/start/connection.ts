@@ -1,7 +1,6 @@
 import { deferredCommands } from "../../core/async/lazy-module";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
-import { hasSameJson } from "../../core/records";
 import { onChatPrefsDisconnect } from "../../features/navigation/sidebar/chat-prefs";
 import type { EarlyGateway } from "../../realtime/connection/early-gateway";
 import type { ConnectionStatus } from "../../realtime/connection/gateway";
@@ -12,7 +11,6 @@ import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
 import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";
 import type { AppContext } from "../app-context";
-import { openChatCommands } from "../open-chat-commands";
 import { SIGN_IN_CATCH_UP } from "./history";
 
 /** The socket, who hears its frames, and the session that runs over it. */
@@ -35,7 +33,6 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
   const serverFrames = recoverableModule("server_frames", async () =>
     (await import("../later/server-frames")).wireServerFrames(app, onSessionLost),
   );
-  const { resumeEditing } = openChatCommands(app, "editingFeature");
   let heardAt = 0;
 
   function onAuthed(): void {
@@ -67,11 +64,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     noteAnswer(frame) {
       heardAt = Date.now();
       const refused = outbound.noteAnswer(frame);
-      if (!refused) return;
-      const { change, chatKey } = refused;
-      if (change.type === "message_edit") resumeEditing(chatKey, change.id, change.text);
-      // The notice that told it as done would hide the refusal until the user may have gone on to another chat.
-      else if (hasSameJson(change, store.get().toast?.change)) features.toastFeature.clearToast();
+      if (refused) serverFrames.whenLoaded(({ takeBack }) => takeBack(refused));
     },
     handleSignInAnswer: features.authFeature.handleSignInAnswer,
     onAuthed,

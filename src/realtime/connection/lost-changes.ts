@@ -14,7 +14,7 @@ const MAX_REPEATS = 5;
 /** The fields that name what is changed. All others, but for the type, are its new values. */
 const SUBJECTS = ["id", "peer", "group_id", "board_id", "member_id"];
 
-interface SentChange {
+export interface SentChange {
   change: ChangeFrame;
   /** The chat of a changed message. A file that was called off before the server had named its message has none. */
   chatKey: string;
