@@ -46,7 +46,7 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
     if (!key || id <= 0) return;
     const refused = refusedEdits.get(id);
     refusedEdits.delete(id);
-    // The refusal may have come while the page held only newer messages of the chat.
+    // Without a `line`, the refusal came while the page held only newer messages of the chat.
     const isCurrent = refused && [undefined, findText(key, id)].includes(refused.line);
     showEdit(key, id, isCurrent ? refused.text : text);
     scheduleFocusComposer();

@@ -35,7 +35,10 @@ const SURFACES = [
 /** What would save another copy, or unpin the next message. */
 const PRESSED_ONCE = "a[download], .chat-pinned-close";
 
-/** While the buttons of a call or an update rest, these keys are still meant for the chat, as to send a message. */
+/**
+ * An Enter that was to send a message would restart the page, and an Escape turn down the call, if an update or a call had
+ * just come up. So these keys do nothing while its buttons rest.
+ */
 function ignoreStrayKey(event: KeyboardEvent): void {
   if (event.key !== "Enter" && event.key !== "Escape") return;
   const button = document.querySelector(".call-ctl-accept, .modal-update .btn");

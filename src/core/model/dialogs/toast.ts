@@ -12,6 +12,6 @@ export interface Toast {
   message: string;
   kind: ToastKind;
   actions: ToastAction[];
-  /** The request that the notice tells as done. It ends if the server refuses that. */
+  /** The request that the toast reports as done. If the server refuses it, the toast ends. */
   change?: ChangeFrame;
 }

@@ -87,7 +87,7 @@ export async function sendTusPieces(
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
       if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
-      // The socket can take a file that would have to wait for hours.
+      // A minute at most. A file that would have to wait for longer goes through the socket.
       const retryAfterMs = parseRetryAfterSeconds(answer.headers.get("Retry-After"));
       await sleep(retryDelayMs(tries, policy, { retryAfterMs }));
     }

@@ -24,7 +24,7 @@ const OFFER_REASONS = new Map(
   }),
 );
 
-/** What a later try may get past. */
+/** Refusals that a later try may get past. */
 const PASSING_REASONS = ["too_many_offers", "server_storage_error", "rate_limited"];
 
 /** Why this client will not offer the file, or null. */
