@@ -39,10 +39,10 @@ export function buildChatlist(scroller: HTMLElement, actions: RowActions) {
 
   function render(model: SidebarModel, { head, rows, emptyText }: ListPlan): HTMLElement {
     const { mobileSidebarTab, sidebarArchiveOpen } = model.state;
-    const order = [...head, ...rows].map((item) => (item.kind === "note" ? item.text : item.id));
-    if (listChanged(mobileSidebarTab, sidebarArchiveOpen, model.sidebarQuery)) aim.forget();
-    else if (orderChanged(...order)) aim.remember();
     const windowed = rows.length >= VIRTUAL_CHATLIST_MIN_ROWS;
+    const onPage = [...head, ...(windowed ? virtual.pickDrawn(rows) : rows)];
+    if (listChanged(mobileSidebarTab, sidebarArchiveOpen, model.sidebarQuery)) aim.forget();
+    else if (orderChanged(...onPage.map((item) => (item.kind === "note" ? item.text : item.id)))) aim.remember();
     const items = windowed ? [...head] : [...head, ...rows];
     if (emptyText && !windowed && items.every(({ kind }) => kind === "note"))
       items.push({ kind: "note", className: "pane-section sidebar-empty", text: emptyText });

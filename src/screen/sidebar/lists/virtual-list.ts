@@ -88,5 +88,10 @@ export function createVirtualChatlist(scroller: HTMLElement) {
     if (viewport) viewport.top = 0;
   }
 
-  return { render, rewind };
+  /** Those at the places that are on the page. */
+  function pickDrawn<Row>(rows: readonly Row[]): readonly Row[] {
+    return rows.slice(drawn.start, drawn.end);
+  }
+
+  return { render, rewind, pickDrawn };
 }
