@@ -3,6 +3,7 @@ import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
+import { menu } from "../support/menus";
 
 const text = (page: Page, number: number) =>
   page.locator(".chat-lines").getByText(`Сообщение ${number}`, { exact: true });
@@ -107,6 +108,42 @@ test("a swipe replies to the message it began on, if it ends far enough", async 
   await expect(text(page, 1)).toHaveCount(0);
   await finger.lift();
   await expect(page.locator("#composer-helper-text")).toHaveText("Сообщение 3");
+});
+
+test("a new message takes no press from the line it was aimed at, and ends neither a hold nor a pull", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  let newest = seed.messages(boris, anna, 30).length;
+  async function pushLines(page: Page): Promise<void> {
+    seed.message(boris, anna, `Сообщение ${++newest}`, { live: true });
+    await text(page, newest).waitFor();
+  }
+
+  const desktop = await openAs(anna);
+  await openChat(desktop, boris);
+  await text(desktop, 28).hover();
+  await pushLines(desktop);
+  await desktop.mouse.down({ button: "right" });
+  await desktop.mouse.up({ button: "right" });
+  await expect(menu(desktop)).toHaveAccessibleName("Сообщение 28");
+
+  const phone = await openAs(anna, { phone: true });
+  await openChat(phone, boris);
+  const held = await putFinger(phone, ...(await centreOf(text(phone, 29))));
+  await pushLines(phone);
+  await expect(menu(phone)).toHaveAccessibleName("Сообщение 29");
+  await held.lift();
+  await phone.keyboard.press("Escape");
+
+  const pulling = await putFinger(phone, ...(await centreOf(text(phone, 30))));
+  await pulling.moveBy(30);
+  await pushLines(phone);
+  await pulling.moveBy(36);
+  await pulling.lift();
+  await expect(phone.locator("#composer-helper-text")).toHaveText("Сообщение 30");
 });
 
 test("a swipe may start right below the sender's name", async ({ anna, boris, seed, openAs }) => {

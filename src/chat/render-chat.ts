@@ -1,4 +1,5 @@
 import { oncePerFrame } from "../core/async/next-frame";
+import { createAim } from "../core/dom/gestures/aimed-press";
 import { setAttribute, setChildren, setHidden } from "../core/dom/reconcile";
 import type { AppLayout } from "../core/layout/app-layout";
 import type { AppState } from "../core/model/app-state";
@@ -11,10 +12,11 @@ import { createChatBars } from "./bars/chat-bars";
 import { buildChatRenderState, type ChatRenderState, type ChatView, describeChatView } from "./chat-view";
 import { createChatLines } from "./lines/chat-lines";
 import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
+import { locateLines } from "./scroll/drawn-lines";
 import { chooseWindow, measureAverageRowHeight, TAIL_MESSAGES } from "./scroll/drawn-window";
 import { placeOfAnchor, type ReaderPlace, readReaderPlace, restoreReaderPlace } from "./scroll/reader-place";
 import { keepPlaceAfterResize } from "./scroll/scroll-anchor";
-import { isNearBottom } from "./scroll/sticky-bottom";
+import { isNearBottom, isWherePut } from "./scroll/sticky-bottom";
 import { createUnreadDividerPlacer } from "./scroll/unread-divider-placer";
 import {
   CHAT_RENDERED_EVENT,
@@ -43,6 +45,11 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   const runtime = getChatHistoryViewportRuntime(chatHost);
   const lines = createChatLines();
   const bars = createChatBars(layout, auxMounts);
+  const aim = createAim(lines.element, {
+    findParts: () => (isNearBottom(chatHost) ? findNewestLines() : locateLines(chatHost).visible),
+    findLatest: lines.findLatest,
+    isScrolledByUser: () => !isWherePut(chatHost),
+  });
   const placeUnreadDivider = createUnreadDividerPlacer(chatHost);
   const rowMeasuring = oncePerFrame(() => measureAverageRowHeight(chatHost, lines.element));
   // A frame's callback still comes before the paint; a timer set in it comes after.
@@ -57,6 +64,18 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   if (typeof ResizeObserver === "function") {
     const linesObserver = new ResizeObserver(() => keepPlaceAfterResize(chatHost));
     for (const element of [lines.element, chatHost]) linesObserver.observe(element);
+  }
+
+  // A preview takes the shape of its picture when that has loaded.
+  layout.chat.addEventListener("load", aim.remember, true);
+
+  /** Those in a view at the end. This comes with every message, and takes no look at the hundreds of lines above. */
+  function findNewestLines(): Element[] {
+    const { top } = chatHost.getBoundingClientRect();
+    const found: Element[] = [];
+    let line = lines.element.lastElementChild;
+    for (; line && line.getBoundingClientRect().bottom > top; line = line.previousElementSibling) found.push(line);
+    return found;
   }
 
   /**
@@ -79,6 +98,8 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   function redraw(view: ChatView, isOpening: boolean): void {
     const { key, target, msgs, hits, searchActive } = view;
     const place = findReaderPlace(view);
+    if (runtime.drawn?.key === key) aim.remember();
+    else aim.forget();
     const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
     const tailOnly = isOpening && place.kind === "end" && !searchActive && msgs.length > TAIL_MESSAGES;
     const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, tailOnly, limits });

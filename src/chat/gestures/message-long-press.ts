@@ -1,5 +1,6 @@
 import { createLongPress } from "../../core/dom/gestures/long-press";
 import { createListenerSet } from "../../core/dom/listener-set";
+import { isWherePut } from "../scroll/sticky-bottom";
 import { locateHeldMessage } from "../selection/held-message";
 import { hasChatSelection } from "../selection/selectable";
 import type { MessageGestureOptions } from "./gesture-options";
@@ -24,7 +25,8 @@ export function createMessageLongPressFeature({ store, layout, clickGuard, openC
 
   const listeners = createListenerSet((signal) => {
     longPress.installEventListeners();
-    layout.chatHost.addEventListener("scroll", longPress.clearLongPress, { passive: true, signal });
+    const onScroll = () => isWherePut(layout.chatHost) || longPress.clearLongPress();
+    layout.chatHost.addEventListener("scroll", onScroll, { capture: true, signal });
   }, longPress.dispose);
 
   return { ...listeners, clearLongPress: longPress.clearLongPress };

@@ -1,6 +1,7 @@
 import { closestToTarget } from "../../core/dom/event-target";
 import { createListenerSet } from "../../core/dom/listener-set";
 import { clamp } from "../../core/numbers";
+import { isWherePut } from "../scroll/sticky-bottom";
 import { type HeldMessage, locateHeldMessage } from "../selection/held-message";
 import type { MessageGestureOptions } from "./gesture-options";
 import { CONTROLS, findMessageAt, pointedAt } from "./message-target";
@@ -42,7 +43,9 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
     const state = store.get();
     if (press.pointerType === "mouse" || press.button !== 0 || state.editing) return;
     // Browsers hand a touch to any button near it, and in a short bubble the sender's name is always near.
-    const held = closestToTarget(pointedAt(press), CONTROLS) ? null : findMessageAt(state, press);
+    // A press that is passed on to where its line has moved is exact.
+    const spot = press.isTrusted ? pointedAt(press) : press;
+    const held = closestToTarget(spot, CONTROLS) ? null : findMessageAt(state, press);
     const line = closestToTarget(press, ".msg");
     if (!held || !line || held.message.kind === "sys") return;
     reset();
@@ -81,6 +84,6 @@ export function createReplySwipeFeature(options: MessageGestureOptions & { onCle
     chat.addEventListener("pointermove", onPointerMove, { passive: false, signal });
     chat.addEventListener("pointerup", onPointerUp, { signal });
     chat.addEventListener("pointercancel", reset, { signal });
-    chatHost.addEventListener("scroll", reset, { passive: true, signal });
+    chatHost.addEventListener("scroll", () => isWherePut(chatHost) || reset(), { capture: true, signal });
   }, reset);
 }

@@ -78,7 +78,7 @@ function describeChat(options: ChatLinesOptions): { models: LineModel[]; isEmpty
 /** The lines of one chat host. `element` stays the same for good, and so does every line that has not changed. */
 export function createChatLines() {
   const element = buildElement("div", { class: "chat-lines" });
-  const drawLines = createLineKeeper();
+  const { drawLines, findLatest } = createLineKeeper();
 
   function renderChatLines(options: ChatLinesOptions): void {
     const { models, isEmptyState } = describeChat(options);
@@ -89,5 +89,5 @@ export function createChatLines() {
     patchTransferProgress(element, options.state.fileTransfers);
   }
 
-  return { element, renderChatLines };
+  return { element, renderChatLines, findLatest };
 }

@@ -120,7 +120,7 @@ function drawLine(model: LineModel, drawn: DrawnLine | undefined): HTMLElement {
   return element;
 }
 
-/** Turns line models into elements, building only those that are new or have changed. */
+/** Keeps the elements of a chat's lines, and builds only those that are new or have changed. */
 export function createLineKeeper() {
   const slots = createElementCache<Slot>();
   const slotOfLine = new WeakMap<Element, Slot>();
@@ -132,7 +132,7 @@ export function createLineKeeper() {
     return slot?.chatKey === chatKey && slot.drawn?.model.key === key ? slot : undefined;
   }
 
-  return (chatKey: string, models: readonly LineModel[]): HTMLElement[] => {
+  function drawLines(chatKey: string, models: readonly LineModel[]): HTMLElement[] {
     const elements = models.map((model) => {
       const slot = slots.get(model.key, [chatKey], () => findPlayingSlot(chatKey, model.key) ?? { chatKey });
       const element = drawLine(model, slot.drawn);
@@ -142,5 +142,10 @@ export function createLineKeeper() {
     });
     slots.sweep();
     return elements;
-  };
+  }
+
+  /** The line that has taken the place of this one, if it was built anew. */
+  const findLatest = (line: Element): Element => slotOfLine.get(line)?.drawn?.element ?? line;
+
+  return { drawLines, findLatest };
 }

@@ -45,6 +45,15 @@ function isWindowResized(host: Element): boolean {
   return innerWidth !== sticky?.width || innerHeight !== sticky.height;
 }
 
+/**
+ * Whether the view stands where the app has put it, to keep a line or the end in its place. This tells the app's own scroll
+ * events from the reader's. It must be asked while they are captured: the new place is noted after that.
+ */
+export function isWherePut(host: Element): boolean {
+  const { stickyBottom, shiftAnchor } = getChatHistoryViewportRuntime(host);
+  return (stickyBottom?.active ? stickyBottom : shiftAnchor)?.scrollTop === host.scrollTop;
+}
+
 export function isUserScrolling(host: Element): boolean {
   return Date.now() - getChatHistoryViewportRuntime(host).userScrolledAt < USER_SCROLL_MS;
 }
