@@ -26,5 +26,9 @@ test("a click without a press, as assistive software sends it, reaches the row t
   send("click", 1);
   list.append(rows[0] ?? "");
   send("click", 1);
-  expect(clicked.mock.calls).toEqual([["first"], ["second"]]);
+  send("pointerdown");
+  send("pointercancel");
+  list.append(rows[1] ?? "");
+  send("click", 1);
+  expect(clicked.mock.calls).toEqual([["first"], ["second"], ["third"]]);
 });

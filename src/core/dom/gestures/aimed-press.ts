@@ -90,6 +90,8 @@ export function createAim(list: HTMLElement, options: Partial<AimOptions> = {}) 
 
   for (const type of ["pointerdown", "contextmenu", "click", "dblclick"] as const)
     window.addEventListener(type, passOn, true);
+  // A finger that scrolls has pressed, but no click follows.
+  window.addEventListener("pointercancel", () => (aimed = undefined), true);
   const onScroll = ({ target }: Event) =>
     target instanceof Node && target.contains(list) && isScrolledByUser() && forget();
   window.addEventListener("scroll", onScroll, true);
