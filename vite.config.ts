@@ -8,6 +8,10 @@ import { bootWatchdog } from "./scripts/vite/watchdog.ts";
 
 /** The oldest browsers that the build serves; the README names them for the users. */
 const OLDEST_BROWSERS = ["safari16.2", "firefox121", "chrome111"];
+/** Newer versions of Node have a `localStorage` of their own, which would hide that of the tested page. */
+const WITHOUT_NODE_STORAGE = ["--no-experimental-webstorage"].filter((flag) =>
+  process.allowedNodeEnvironmentFlags.has(flag),
+);
 
 export default defineConfig({
   base: "./",
@@ -23,6 +27,7 @@ export default defineConfig({
     include: ["{src,dev,scripts}/**/*.test.ts"],
     environment: "happy-dom",
     setupFiles: ["src/testing/setup.ts"],
+    execArgv: WITHOUT_NODE_STORAGE,
     restoreMocks: true,
     unstubGlobals: true,
   },
