@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import { hasLiveWork } from "../../core/platform/updates/live-work";
+import { HOUR_MS } from "../../core/units";
 import { signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
 import { outgoing, PEER_KEY } from "../../testing/messages";
@@ -86,7 +87,10 @@ describe("typing", () => {
     expect(hasLiveWork()).toBe(false);
     expect([input.value, store.get().input, store.get().editing]).toEqual(["unsent", "unsent", null]);
     resumeEditing(PEER_KEY, 1, "refused");
+    vi.advanceTimersByTime(HOUR_MS - 1);
     expect(hasLiveWork()).toBe(true);
+    vi.advanceTimersByTime(1);
+    expect(hasLiveWork(), "nobody has taken it up again").toBe(false);
   });
 
   test.each<[string, (app: ReturnType<typeof setUp>) => void]>([

@@ -2,6 +2,7 @@ import type { EditingState } from "../../core/model/composer";
 import { getSelectedChatKey, getSelectedChatKeyAllowingMenu } from "../../core/model/state/selected-chat";
 import { protectLiveWork } from "../../core/platform/updates/live-work";
 import type { Store } from "../../core/store";
+import { HOUR_MS } from "../../core/units";
 import type { ComposerInputStateFeature } from "./composer-input";
 
 interface EditingOptions {
@@ -13,10 +14,12 @@ interface EditingOptions {
 /** While a sent message is being edited it takes the composer's place; the unsent text waits in `prevDraft`. */
 export function createEditingFeature({ store, composerInputStateFeature, scheduleFocusComposer }: EditingOptions) {
   /** What the server has refused, by message, with the text that the message had then. */
-  const refusedEdits = new Map<number, { text: string; line?: string }>();
+  const refusedEdits = new Map<number, { text: string; line?: string; refusedAt: number }>();
   protectLiveWork(() => {
     const { editing, waitingEdits } = store.get();
-    return editing !== null || Object.keys(waitingEdits).length > 0 || refusedEdits.size > 0;
+    if (editing !== null || Object.keys(waitingEdits).length > 0) return true;
+    // Nobody may ever take up a refused edit again, so it must not hold restarts back for good.
+    return [...refusedEdits.values()].some(({ refusedAt }) => Date.now() - refusedAt < HOUR_MS);
   });
   /** The edit that the user has just ended, until they do anything else or the connection ends. */
   let lastEdit: EditingState | null = null;
@@ -59,7 +62,7 @@ export function createEditingFeature({ store, composerInputStateFeature, schedul
   function resumeEditing(key: string, id: number, text: string): void {
     const state = store.get();
     if (lastEdit?.id === id && !state.editing && getSelectedChatKey(state) === key) showEdit(key, id, text);
-    else refusedEdits.set(id, { text, line: findText(key, id) });
+    else refusedEdits.set(id, { text, line: findText(key, id), refusedAt: Date.now() });
   }
 
   function cancelEditing(): void {
