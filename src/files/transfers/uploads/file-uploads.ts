@@ -7,6 +7,8 @@ import type { GatewayMessage } from "../../../core/model/frames/gateway-message"
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { protectLiveWork } from "../../../core/platform/updates/live-work";
 import { asPositiveInteger, asText } from "../../../core/readers";
+import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
+import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
@@ -273,6 +275,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
       if (job.aborted && job.stage === "queued") jobs.delete(job);
     }
+    // A refused file's copy is for its line alone. The record can also go from the list of a tab that lacks the line.
+    for (const { isKept, localId } of before.fileTransfers)
+      if (isKept && seen.hiddenMessages.includes(localId))
+        for (const cacheId of [localId, thumbCacheId(localId)]) void deleteCachedFileBlob(seen.selfId ?? "", cacheId);
   }
 
   protectLiveWork(() => [...jobs].some((job) => job.stage !== "failed" && !job.aborted && isOwn(job)));

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { FileTransfer } from "../../../core/model/files";
 import { MINUTE_MS } from "../../../core/units";
+import { withoutLines } from "../../../persistence/messages/local-removal";
 import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
 import { PEER, PEER_ID, PEER_KEY } from "../../../testing/messages";
@@ -78,6 +79,33 @@ test("the line of an attempt that the server never had goes from the other tabs 
   await files.retryOwnFile(localId);
   expect(sent).toMatchObject([{ type: "file_offer" }, { type: "file_offer" }]);
   expect(store.get().hiddenMessages).toEqual([localId]);
+});
+
+test.each<[string, (app: ReturnType<typeof fileRuntime>) => void, number]>([
+  [
+    "goes when the user deletes its line",
+    ({ store }) => store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY] ?? [])),
+    0,
+  ],
+  [
+    "stays for the line of another tab when this one clears its list",
+    ({ store, files }) => {
+      store.set({ conversations: { [PEER_KEY]: [] } });
+      files.fileOffers.clearCompleted();
+    },
+    1,
+  ],
+])("the device's copy of a refused file %s", async (_, remove, copies) => {
+  const app = fileRuntime({ selected: PEER, friends: [FRIEND] });
+  const { files, store, receive, cache } = app;
+  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
+  const [{ localId } = { localId: "" }] = store.get().fileTransfers;
+  receive("file_offer_result", { ok: false, reason: "too_many_offers", local_id: localId });
+  await settle();
+  expect(cache.size).toBe(1);
+  remove(app);
+  await settle();
+  expect([store.get().fileTransfers, cache.size]).toEqual([[], copies]);
 });
 
 test("a receipt shows that a file did arrive, so that there is nothing to retry", async () => {

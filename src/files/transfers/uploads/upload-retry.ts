@@ -8,8 +8,6 @@ import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
-import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
-import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
@@ -119,13 +117,9 @@ export function createUploadRetry(options: UploadRetryOptions) {
     const isLost = id === null || (answer === "not_found" && !mayArrive(transfer));
     if (id !== null && isLost && !requireSent(store, send, { type: "message_delete", id })) return;
     const { localId } = transfer;
-    const { selfId } = store.get();
     store.set((state) => (isLost ? withoutAttempt(state, chatKey, line, localId) : withoutRecord(state, localId)));
     options.scheduleSaveFileTransfers();
     options.sendFile(file, target, captionOf(line));
-    // The cached copies of other failed attempts go when the server deletes their messages.
-    if (selfId && transfer.isKept)
-      for (const cacheId of [localId, thumbCacheId(localId)]) void deleteCachedFileBlob(selfId, cacheId);
   }
 
   return async function retryOwnFile(localId: string): Promise<void> {
