@@ -288,6 +288,7 @@ test("a file that is refused for now can be sent after a reload, and is then the
 
   await reloadAs(page, anna);
   await openChat(page, boris);
+  expect(await heldDigest(fileRow(page, NAME))).toBe(sha256(bytes));
   await fileRow(page, NAME).getByRole("button", { name: "Повторить" }).click();
   await expect.poll(() => newestDigest(gateway)).toBe(sha256(bytes));
   await expect(stateChip(page)).toHaveText(["Готово"]);

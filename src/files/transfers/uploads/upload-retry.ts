@@ -5,7 +5,7 @@ import { type ChatTarget, conversationKey } from "../../../core/model/chat-targe
 import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
-import { blobOfObjectUrl } from "../../../core/platform/object-urls";
+import { blobOfObjectUrl, createObjectUrl } from "../../../core/platform/object-urls";
 import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
@@ -92,10 +92,18 @@ export function createUploadRetry(options: UploadRetryOptions) {
       updateTransferByLocalId(localId, (transfer) => ({ ...transfer, ...ARRIVED }));
   }
 
+  /** Gives a refused file its picture or player back after a reload. */
+  async function showKept({ isKept, localId, url }: FileTransfer): Promise<void> {
+    const entry = isKept && !url && (await readOwnCacheEntry(store, localId));
+    if (entry) updateTransferByLocalId(localId, (transfer) => ({ ...transfer, url: createObjectUrl(entry.blob) }));
+  }
+
   const signInChanged = createChangeDetector();
   function followSignIn(): void {
     const { authed, netLeader, fileTransfers } = store.get();
-    if (signInChanged(authed) && authed && netLeader) fileTransfers.forEach(confirmUpload);
+    if (!signInChanged(authed) || !authed) return;
+    fileTransfers.forEach(showKept);
+    if (netLeader) fileTransfers.forEach(confirmUpload);
   }
   store.subscribe(followSignIn);
   followSignIn();
