@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from "@playwright/test";
-import { openChat } from "../support/chat";
+import { composer, openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -144,6 +144,25 @@ test("a new message takes no press from the line it was aimed at, and ends neith
   await pulling.moveBy(36);
   await pulling.lift();
   await expect(phone.locator("#composer-helper-text")).toHaveText("Сообщение 30");
+});
+
+test("who clicks a link just as a new message pushes it goes on writing", async ({ anna, boris, seed, openAs }) => {
+  const address = (number: number) => `https://example.com/${number}`;
+  for (let number = 1; number <= 20; number++) seed.message(boris, anna, address(number));
+  const page = await openAs(anna);
+  await page.context().route(address(18), (route) => route.fulfill({ body: "" }));
+  await openChat(page, boris);
+  await composer(page).fill("Ответ");
+
+  await page.getByRole("link", { name: address(18) }).hover();
+  seed.message(boris, anna, address(21), { live: true });
+  await page.getByRole("link", { name: address(21) }).waitFor();
+  const opened = page.waitForEvent("popup");
+  await page.mouse.down();
+  await page.mouse.up();
+  await (await opened).waitForURL(address(18));
+  await page.keyboard.press("Enter");
+  await expect(page.locator(".chat-lines .msg-text").last()).toHaveText("Ответ");
 });
 
 test("a swipe may start right below the sender's name", async ({ anna, boris, seed, openAs }) => {
