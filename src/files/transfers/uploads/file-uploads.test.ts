@@ -419,7 +419,7 @@ describe("over HTTP", () => {
 
   test.each([
     ["gets half a minute, and HTTP stays on", 30, ["offer", "upload_complete", "get"], 0],
-    ["does not get hours, since there is the socket", 7200, ["offer", "chunk", "upload_complete"], 1],
+    ["gets no more than a minute, since there is the socket", 7200, ["offer", "chunk", "upload_complete"], 1],
   ])("a file service that asks for time as a file begins %s", async (_, seconds, frames, switches) => {
     const { upload, types, disableFileHttp } = setUp();
     const openAt = Date.now() + seconds * 1000;
@@ -428,7 +428,6 @@ describe("over HTTP", () => {
       return emptyResponse(204, { "Upload-Offset": String(body?.size ?? 0) });
     });
     await upload(10, OVER_HTTP);
-    await settle();
     expect([types(), disableFileHttp.mock.calls.length]).toEqual([frames, switches]);
   });
 

@@ -87,8 +87,8 @@ export async function sendTusPieces(
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
       if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
-      // A minute at most. A file that would have to wait for longer goes through the socket.
-      const retryAfterMs = parseRetryAfterSeconds(answer.headers.get("Retry-After"));
+      // Granted once, for a minute at most. A file that would have to wait for longer goes through the socket.
+      const retryAfterMs = tries ? 0 : parseRetryAfterSeconds(answer.headers.get("Retry-After"));
       await sleep(retryDelayMs(tries, policy, { retryAfterMs }));
     }
   }
