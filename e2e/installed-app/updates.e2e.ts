@@ -179,7 +179,8 @@ for (const late of ["index.html", "sw.js"]) {
 
     gateway.serveSite(release);
     await page.context().setOffline(false);
-    await checkForWorker(page);
+    // The page may restart amid the check.
+    await checkForWorker(page).catch(() => {});
     await waitForLoads(page, 3);
     await signIn(page, anna);
     await letTimePass(page, 20);

@@ -7,7 +7,7 @@ const READING_MS = 30_000;
 
 /** When the user last did anything; updates wait for a quiet moment. */
 export function installUserActivity(store: Store) {
-  let lastInputAt = Date.now();
+  let lastInputAt = 0;
   let returnedAt = 0;
 
   function markUserActivity(): void {

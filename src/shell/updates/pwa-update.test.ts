@@ -114,15 +114,17 @@ describe("the automatic update", () => {
     expect(send.mock.calls).toEqual([[expect.objectContaining({ type: "client_info", version: RUNNING })]]);
   });
 
-  test("gives an installing worker time, and keeps the installation", async () => {
+  test("gives an installing worker time, keeps the installation, and restarts as soon as the worker is ready", async () => {
     const builds = { worker: RUNNING, script: NEXT };
-    const { location, registration } = await openPage(builds);
+    const { store, feature, location, registration } = await openPage(builds);
+    // The app has every change of the state do so.
+    store.subscribe(() => feature.scheduleAutoApplyPwaUpdate());
     const installing = fakeWorker();
     Object.assign(registration, { installing });
     await pass(7000);
     builds.worker = NEXT;
     Object.assign(installing, { state: "activated" }).dispatchEvent(new Event("statechange"));
-    await pass(20_000);
+    await pass(1000);
     expect(location.replace).not.toHaveBeenCalled();
     expect(location.reload).toHaveBeenCalledOnce();
   });

@@ -97,8 +97,10 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   }
 
   /** Nobody asked for this update, so whatever restarts the page is left to an idle moment. */
-  async function catchUpWithServer(): Promise<void> {
+  async function catchUpWithServer(buildId: string): Promise<void> {
     const builds = await renewWorker();
+    // An announced build is tried at once, and again only after a while. So the worker must have had the time to fetch it.
+    announcePwaBuild(buildId, UPDATE_TEXTS.received);
     if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
     if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.releasedId);
     else scheduleAutoApplyPwaUpdate();
@@ -115,14 +117,14 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
       withdrawUpdate();
       return;
     }
-    announcePwaBuild(offered, UPDATE_TEXTS.received);
     if (workerId === offered) {
+      announcePwaBuild(offered, UPDATE_TEXTS.received);
       appendPwaUpdateLog("bootstrap_reconcile_pending", offered);
       scheduleAutoApplyPwaUpdate(BOOTSTRAP_APPLY_DELAY_MS);
       return;
     }
     appendPwaUpdateLog("bootstrap_reconcile_stale", `${workerId || "none"}->${offered}`);
-    await catchUpWithServer();
+    await catchUpWithServer(offered);
   }
 
   function listen(signal: AbortSignal): void {
