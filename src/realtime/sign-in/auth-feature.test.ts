@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
+import { hasLiveWork } from "../../core/platform/updates/live-work";
 import { MINUTE_MS } from "../../core/units";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { signedIn } from "../../testing/signed-in";
@@ -42,12 +43,14 @@ test("a session whose user logs out while it is being resumed is ended", () => {
 });
 
 const TOO_MANY = { type: "auth_fail", reason: "rate_limited" };
+const TOO_OLD = { type: "update_required" };
 
 test.each([
   [TOO_MANY, "", 11],
   [TOO_MANY, "typed", 1],
   [{ type: "error", message: "busy" }, "", 11],
   [{ type: "auth_fail", reason: "no_such_user" }, "", 1],
+  [TOO_OLD, "", 1],
 ])(
   "a session refused with %j gives way to the form, and with '%s' in it is offered %i times",
   (refusal, typed, offers) => {
@@ -64,6 +67,32 @@ test.each([
     expect(sent).toEqual(Array(offers).fill({ type: "auth", session: TOKEN }));
   },
 );
+
+test.each([
+  [TOO_MANY, true],
+  [TOO_OLD, false],
+])("after %j a restart would cost the session: %s", (refusal, isHeld) => {
+  vi.useFakeTimers();
+  setSessionToken(TOKEN);
+  const { auth } = connected();
+  auth.maybeAutoAuthOnConnected();
+  auth.handleSignInAnswer(refusal);
+  vi.advanceTimersByTime(3000);
+  expect(hasLiveWork()).toBe(isHeld);
+  auth.onDisconnected();
+});
+
+test("an update that is announced while a session is being resumed does not bring the form up", () => {
+  vi.useFakeTimers();
+  setSessionToken(TOKEN);
+  const { auth, store } = connected({ authMode: "auto" });
+  auth.maybeAutoAuthOnConnected();
+  auth.handleSignInAnswer(TOO_OLD);
+  vi.advanceTimersByTime(2000);
+  auth.handleSignInAnswer({ type: "auth_ok" });
+  vi.runAllTimers();
+  expect(store.get().authMode).toBe("auto");
+});
 
 test.each([
   ["auth_fail", 2, true],

@@ -10,6 +10,7 @@ import {
   unlockSessionWithTouchId,
 } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
+import { protectLiveWork } from "../../core/platform/updates/live-work";
 import { hasSameJson } from "../../core/records";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
@@ -22,7 +23,7 @@ const ERROR_GRACE_MS = 3000;
 const MAX_REPEATS = 10;
 
 const ACCEPTED = new Set(["auth_ok", "register_ok"]);
-const REFUSED = new Set(["auth_fail", "register_fail", "error", "update_required"]);
+const REFUSED = new Set(["auth_fail", "register_fail", "error"]);
 
 type SignInFrame = FrameOf<"auth" | "register">;
 
@@ -41,6 +42,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
   const errorGrace = createDebouncer(onSessionError, ERROR_GRACE_MS);
   const nextOffer = createDebouncer(offerAgain, MINUTE_MS);
+  protectLiveWork(nextOffer.isPending);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
 
   const isSessionAsked = (): boolean => asked !== null && "session" in asked;
@@ -86,10 +88,22 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     if (type.endsWith("_fail") && !asked && isPageHidden()) return !DEAD_SESSION_REASONS.has(reason);
     if (type === "auth_ok" || type === "auth_fail") isOffered = true;
     if (ACCEPTED.has(type)) forgetRequests();
+    else if (type === "update_required") onOutdated();
     // The error may be about something else, and the session's own answer still to come.
     else if (type === "error" && isSessionAsked()) errorGrace.scheduleOnce();
     else if (REFUSED.has(type)) return onRefused(reason === "rate_limited") && type.endsWith("_fail");
     return false;
+  }
+
+  /** The server may let this build in no more, whatever the session or the password. Or it only tells of a new one. */
+  function onOutdated(): void {
+    if (isSessionAsked()) {
+      // To another offer, the server would say the same.
+      repeats = MAX_REPEATS;
+      errorGrace.scheduleOnce();
+    } else {
+      onRefused();
+    }
   }
 
   /** Answers whether the user has given up the refused try for another, which is made now. */
@@ -99,7 +113,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
     const next = corrected;
     forgetRequests();
     if (next) request(next);
-    else if (isSession && isSessionKept) nextOffer.schedule();
+    else if (isSession && isSessionKept && repeats++ < MAX_REPEATS) nextOffer.schedule();
     return next !== null && !isSession;
   }
 
@@ -109,8 +123,7 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function offerAgain(): void {
-    const isTyping = signInFieldValue("password") || signInFieldValue("newPassword");
-    if (isTyping || ++repeats > MAX_REPEATS) return;
+    if (signInFieldValue("password") || signInFieldValue("newPassword")) return;
     isOffered = false;
     maybeAutoAuthOnConnected();
   }

@@ -70,4 +70,5 @@ test("the sign-in page is idle until it is filled in, unless a session or shared
   Object.assign(password ?? {}, { value: "" });
   setSessionToken("token-of-sixteen-characters");
   expect(isIdle(signedOut)).toBe(false);
+  expect(isIdle({ ...signedOut, authMode: "login" }), "the session has been refused").toBe(true);
 });

@@ -3,7 +3,6 @@ import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
-import { getSessionToken } from "../../core/platform/identity/session-token";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { hasLiveWork } from "../../core/platform/updates/live-work";
 import { isStabilityHoldActive } from "../../core/platform/updates/stability-hold";
@@ -55,8 +54,8 @@ function hasUnfinishedWork({ page, replyDraft, forwardDraft, chatSelection }: Ap
 }
 
 /** Nobody has begun to sign in, and no session is about to be resumed. */
-function isSignInUntouched({ authed, modal, authRememberedId }: AppState): boolean {
-  if (authed || getSessionToken() || (modal && modal.kind !== "auth")) return false;
+function isSignInUntouched({ authMode, modal, authRememberedId }: AppState): boolean {
+  if (authMode === "auto" || (modal && modal.kind !== "auth")) return false;
   return Object.values(SIGN_IN_FIELDS)
     .map(fieldValue)
     .every((value) => value === "" || value === authRememberedId);
