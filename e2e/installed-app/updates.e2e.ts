@@ -7,6 +7,7 @@ import { waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { buildRelease } from "../support/release";
 import { openTab, signIn } from "../support/sign-in";
+import { PASSWORD } from "../support/test-gateway";
 import { silentWav } from "../support/viewer";
 
 const UNSERVED_BUILD = "9.9.9-0123456789ab";
@@ -137,6 +138,36 @@ test("the sign-in page moves to a new build while its fields are empty", async (
   await signIn(page, anna);
   await letTimePass(page, 30);
   expect(await countLoads(page)).toBe(2);
+});
+
+test("a build that the server no longer admits gives way to the new one, whatever the user tried to sign in with", async ({
+  anna,
+  gateway,
+  openApp,
+  openAs,
+}, info) => {
+  const returning = await openAs(anna, { prepare });
+  const visitor = await openApp({ prepare });
+  for (const page of [returning, visitor]) await waitForWorker(page);
+  const latest = await buildRelease(info.outputPath("release"));
+  gateway.serveSite(info.outputPath("release"));
+  gateway.takeLiberties([
+    {
+      hears: (frame) => (frame.type === "auth" ? { type: "auth", session: "" } : frame),
+      says: (frame) => (frame.type === "auth_fail" ? { type: "update_required", latest } : frame),
+    },
+  ]);
+
+  await visitor.getByRole("button", { name: "Вход", exact: true }).click();
+  await visitor.locator("#auth-id").fill(anna.id);
+  await visitor.locator("#auth-pw").fill(PASSWORD);
+  await visitor.keyboard.press("Enter");
+  gateway.dropSockets(anna);
+  for (const page of [returning, visitor]) await waitForLoads(page, 2);
+
+  gateway.takeLiberties([]);
+  await signIn(returning, anna);
+  expect(await activeBuild(returning)).toBe(latest);
 });
 
 /** Has the browser look for a new worker, and waits until that has taken over or given up. */

@@ -1,5 +1,5 @@
 import { createDebouncer } from "../../core/async/debounce";
-import { signInFieldValue } from "../../core/dom/fields/sign-in-fields";
+import { resetSignInForm, signInFieldValue } from "../../core/dom/fields/sign-in-fields";
 import type { FrameOf, GatewayMessage, Send } from "../../core/model/frames/gateway-message";
 import { withAuthModal } from "../../core/model/state/dialogs";
 import { isSessionResumeBlocked } from "../../core/platform/identity/resume-block";
@@ -101,7 +101,9 @@ export function createAuthFeature({ store, send }: AuthOptions) {
       // To another offer, the server would say the same.
       repeats = MAX_REPEATS;
       errorGrace.scheduleOnce();
-    } else {
+    } else if (asked) {
+      // What is typed would keep the update away.
+      resetSignInForm();
       onRefused();
     }
   }

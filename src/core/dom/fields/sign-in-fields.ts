@@ -12,3 +12,11 @@ export const SIGN_IN_FIELDS = {
 export function signInFieldValue(field: keyof typeof SIGN_IN_FIELDS): string {
   return fieldValue(SIGN_IN_FIELDS[field]);
 }
+
+/** Takes back what has been typed. */
+export function resetSignInForm(): void {
+  const form = document.querySelector<HTMLFormElement>("#auth-form");
+  form?.reset();
+  // The form marks itself as unsaved until its next input.
+  form?.dispatchEvent(new Event("input"));
+}
