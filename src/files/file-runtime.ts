@@ -203,6 +203,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
       ...transferState,
       store,
       send,
+      limits,
       scheduleSaveFileTransfers,
       beginDownload: downloadActions.beginDownload,
     }),

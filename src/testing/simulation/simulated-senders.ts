@@ -5,6 +5,7 @@ import type { FileTransfer } from "../../core/model/files";
 import type { FrameOf, GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { nowSeconds } from "../../core/platform/clock";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
+import { fileLimitsFor } from "../../files/file-limits";
 import { createFileTransferStateFeature } from "../../files/transfers/transfer-state";
 import { createFileUploadsFeature } from "../../files/transfers/uploads/file-uploads";
 import { createUploadRetry } from "../../files/transfers/uploads/upload-retry";
@@ -235,6 +236,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       ...transferState,
       store,
       send,
+      limits: fileLimitsFor(detectDeviceCaps()),
       beginDownload: async () => {},
       scheduleSaveFileTransfers() {},
     });

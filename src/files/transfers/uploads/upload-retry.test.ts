@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AppState } from "../../../core/model/app-state";
 import type { FileTransfer } from "../../../core/model/files";
-import { MINUTE_MS } from "../../../core/units";
+import { MIB, MINUTE_MS } from "../../../core/units";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { fileRuntime, settle } from "../../../testing/file-runtime";
@@ -81,6 +81,17 @@ test("the line of an attempt that the server never had goes from the other tabs 
   expect(store.get().hiddenMessages).toEqual([localId]);
 });
 
+/** An own file in the open chat that the server has refused for now. */
+async function refusedFile() {
+  const app = fileRuntime({ selected: PEER, friends: [FRIEND] });
+  const { files, store, receive } = app;
+  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
+  const [{ localId } = { localId: "" }] = store.get().fileTransfers;
+  receive("file_offer_result", { ok: false, reason: "too_many_offers", local_id: localId });
+  await settle();
+  return app;
+}
+
 test.each<[string, (app: ReturnType<typeof fileRuntime>) => void, number]>([
   [
     "goes when the user deletes its line",
@@ -96,16 +107,23 @@ test.each<[string, (app: ReturnType<typeof fileRuntime>) => void, number]>([
     1,
   ],
 ])("the device's copy of a refused file %s", async (_, remove, copies) => {
-  const app = fileRuntime({ selected: PEER, friends: [FRIEND] });
-  const { files, store, receive, cache } = app;
-  files.fileUploadsFeature.sendFile(new File(["abc"], "a.zip"), PEER);
-  const [{ localId } = { localId: "" }] = store.get().fileTransfers;
-  receive("file_offer_result", { ok: false, reason: "too_many_offers", local_id: localId });
-  await settle();
+  const app = await refusedFile();
+  const { store, cache } = app;
   expect(cache.size).toBe(1);
   remove(app);
   await settle();
   expect([store.get().fileTransfers, cache.size]).toEqual([[], copies]);
+});
+
+test.each([
+  ["has its picture or player again", MIB, 1],
+  ["is not read from the cache when it is large", 1024 * MIB, 0],
+])("after a reload, a refused file %s", async (_, size, urls) => {
+  const { store } = await refusedFile();
+  store.set({ ...OUTAGE, fileTransfers: store.get().fileTransfers.map(({ url, ...record }) => ({ ...record, size })) });
+  store.set(ONLINE);
+  await settle();
+  expect(store.get().fileTransfers.filter(({ url }) => url)).toHaveLength(urls);
 });
 
 test("a receipt shows that a file did arrive, so that there is nothing to retry", async () => {

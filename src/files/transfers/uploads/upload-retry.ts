@@ -11,6 +11,7 @@ import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
+import type { FileLimits } from "../../file-limits";
 import { readOwnCacheEntry } from "../cached-copy";
 import { waitForConnection } from "../http/connection-wait";
 import type { FileTransferStateFeature } from "../transfer-state";
@@ -24,6 +25,7 @@ interface UploadRetryOptions
     Pick<FileTransferStateFeature, "updateTransferByLocalId"> {
   store: Store;
   send: Send;
+  limits: FileLimits;
   beginDownload: (fileId: string) => Promise<void>;
   scheduleSaveFileTransfers: () => void;
 }
@@ -92,9 +94,13 @@ export function createUploadRetry(options: UploadRetryOptions) {
       updateTransferByLocalId(localId, (transfer) => ({ ...transfer, ...ARRIVED }));
   }
 
-  /** Gives a refused file its picture or player back after a reload. */
-  async function showKept({ isKept, localId, url }: FileTransfer): Promise<void> {
-    const entry = isKept && !url && (await readOwnCacheEntry(store, localId));
+  /**
+   * Gives a refused file its picture or player back after a reload. Not a large one: some browsers write all of it to a
+   * temporary file first.
+   */
+  async function showKept({ isKept, localId, url, size }: FileTransfer): Promise<void> {
+    const isWanted = isKept && !url && size <= options.limits.previewAutoRestoreMaxBytes;
+    const entry = isWanted && (await readOwnCacheEntry(store, localId));
     if (entry) updateTransferByLocalId(localId, (transfer) => ({ ...transfer, url: createObjectUrl(entry.blob) }));
   }
 
