@@ -275,7 +275,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
       if (job.aborted && job.stage === "queued") jobs.delete(job);
     }
-    // A refused file's copy is for its line alone. The record can also go from the list of a tab that lacks the line.
+    // The device's copy of a refused file goes once its line is deleted, in any tab. That the record has gone doesn't tell:
+    // a tab without the line may have cleared its list.
     for (const { isKept, localId } of before.fileTransfers)
       if (isKept && seen.hiddenMessages.includes(localId))
         for (const cacheId of [localId, thumbCacheId(localId)]) void deleteCachedFileBlob(seen.selfId ?? "", cacheId);
