@@ -165,7 +165,7 @@ for (const hangsUp of [false, true]) {
 }
 
 for (const kind of ["direct", "group"]) {
-  test(`of two tabs that a ${kind} call rings only the one that answers joins`, async ({
+  test(`of the tabs and devices that a ${kind} call rings only the one that answers joins`, async ({
     anna,
     boris,
     seed,
@@ -177,11 +177,14 @@ for (const kind of ["direct", "group"]) {
     const service = standInMeetingService();
     const first = await openAs(anna, service.device);
     const second = await openTab(first, anna);
+    const otherDevice = await openAs(anna, service.device);
     await (await gateway.connectAs(boris)).send({ type: "call_create", mode: "audio", local_id: "l", ...address });
     await expect(callWindow(first)).toBeVisible();
+    await expect(callWindow(otherDevice)).toBeVisible();
     await control(second, "Принять").click();
 
     await expect(callWindow(first)).toBeHidden();
+    await expect(callWindow(otherDevice)).toBeHidden();
     await expect(second.locator(".call-quality")).toHaveText("сеть: хорошее");
     expect(service.visits).toHaveLength(1);
     expect([...gateway.received("call_reject"), ...gateway.received("call_end")]).toEqual([]);

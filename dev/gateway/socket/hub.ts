@@ -22,6 +22,7 @@ export interface Grant {
 export interface Call {
   id: string;
   callerId: string;
+  isGroup: boolean;
   /** Those who are in the call, the caller among them. */
   joined: Set<string>;
   ringing: Set<string>;

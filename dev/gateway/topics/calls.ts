@@ -1,7 +1,7 @@
 import { asText } from "../../../src/core/readers";
 import { newId } from "../data/secrets";
 import { writableChat } from "../socket/delivery";
-import { type Call, type Hub, isOnline, tell } from "../socket/hub";
+import { type Call, clientsOf, type Hub, isOnline, tell } from "../socket/hub";
 import type { Handlers, Request, Untrusted } from "../socket/request";
 
 const RING_MS = 45_000;
@@ -80,6 +80,7 @@ export const callHandlers = {
     const call: Call = {
       id: newId("call"),
       callerId: user.id,
+      isGroup: room !== undefined,
       joined: new Set([user.id]),
       ringing: new Set(ringing),
       ringTimer: setTimeout(() => stopRinging(hub, call), RING_MS).unref(),
@@ -94,13 +95,16 @@ export const callHandlers = {
   call_invite_ack: () => {},
 
   call_accept(frame, request) {
-    const { hub, user, reply } = request;
+    const { hub, user, client, reply } = request;
     const call = ownCall(frame.call_id, request);
     if (!call) return reply({ type: "call_state", call_id: frame.call_id, state: "ended", reason: "not_found" });
     if (!call.ringing.delete(user.id)) return;
     call.joined.add(user.id);
     // "active" restarts the client's clock, so those who are talking already do not get it again.
     tell(hub, call.joined.size === 2 ? call.joined : user.id, stateFrame(call, "active"));
+    // A group's call can still be joined once it is active, so the user's other devices would ring on.
+    const others = call.isGroup ? clientsOf(hub, user.id).filter((other) => other !== client) : [];
+    for (const other of others) other.write(stateFrame(call, "ended"));
   },
 
   call_reject: leaveFor("rejected"),
