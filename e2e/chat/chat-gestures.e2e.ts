@@ -146,23 +146,39 @@ test("a new message takes no press from the line it was aimed at, and ends neith
   await expect(phone.locator("#composer-helper-text")).toHaveText("Сообщение 30");
 });
 
-test("who clicks a link just as a new message pushes it goes on writing", async ({ anna, boris, seed, openAs }) => {
+test("who clicks a link just as a new message pushes it goes on writing, and can drag one", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
   const address = (number: number) => `https://example.com/${number}`;
   for (let number = 1; number <= 20; number++) seed.message(boris, anna, address(number));
   const page = await openAs(anna);
   await page.context().route(address(18), (route) => route.fulfill({ body: "" }));
   await openChat(page, boris);
   await composer(page).fill("Ответ");
+  async function pushAway(number: number, newest: number): Promise<void> {
+    await page.getByRole("link", { name: address(number) }).hover();
+    seed.message(boris, anna, address(newest), { live: true });
+    await page.getByRole("link", { name: address(newest) }).waitFor();
+  }
 
-  await page.getByRole("link", { name: address(18) }).hover();
-  seed.message(boris, anna, address(21), { live: true });
-  await page.getByRole("link", { name: address(21) }).waitFor();
+  await pushAway(18, 21);
   const opened = page.waitForEvent("popup");
   await page.mouse.down();
   await page.mouse.up();
   await (await opened).waitForURL(address(18));
   await page.keyboard.press("Enter");
   await expect(page.locator(".chat-lines .msg-text").last()).toHaveText("Ответ");
+
+  const [x, y] = await centreOf(page.getByRole("link", { name: address(19) }));
+  const dragged = page.evaluate(() => new Promise((done) => addEventListener("dragstart", () => done(null))));
+  await pushAway(19, 22);
+  await page.mouse.down();
+  await page.mouse.move(x + 30, y, { steps: 5 });
+  await page.mouse.up();
+  await dragged;
 });
 
 test("a swipe may start right below the sender's name", async ({ anna, boris, seed, openAs }) => {

@@ -72,6 +72,11 @@ export function createFocusKeeper(app: Surface) {
     aside = clicked && isTextField(field) ? { pressed: clicked.closest(".right-col") ?? clicked, field } : null;
   }
 
+  /** The browser focuses what lies under the pointer now, even if the press is passed on to what lay there before. */
+  function noteFocused(event: MouseEvent): void {
+    if (clicked) clicked = closestToTarget(event, "button, a");
+  }
+
   /** A click takes no focus from who is writing. Preventing that at the press would also keep pictures from being dragged. */
   function noteRelease(event: PointerEvent): void {
     // On Linux, the middle button would paste the marked text, perhaps a password, into the field that has the focus.
@@ -109,6 +114,7 @@ export function createFocusKeeper(app: Surface) {
   document.addEventListener("keydown", noteKey, { capture: true });
   document.addEventListener("input", noteWriting, { capture: true });
   document.addEventListener("pointerdown", notePress, { capture: true });
+  document.addEventListener("mousedown", noteFocused, { capture: true });
   document.addEventListener("pointerup", noteRelease, { capture: true });
   window.addEventListener("popstate", noteStepBack, { capture: true });
   return { settle, notePlace };

@@ -1,5 +1,3 @@
-import { closestToTarget } from "../event-target";
-
 /** Nobody sees a change and acts on it any sooner. */
 const REACTION_MS = 300;
 /** What stood somewhere for less than a frame was never seen there. */
@@ -38,7 +36,6 @@ export function createAim(list: HTMLElement, options: Partial<AimOptions> = {}) 
   let aimed: (Place & { x: number; y: number; places: Place[] }) | undefined;
   let isClickAtWork = false;
   let jumpedAt = Number.NEGATIVE_INFINITY;
-  let passedOnAt = Number.NEGATIVE_INFINITY;
 
   const look = () => Array.from(findParts(), measure);
 
@@ -83,7 +80,6 @@ export function createAim(list: HTMLElement, options: Partial<AimOptions> = {}) 
     // What is new here has taken its place: a message that of its placeholder, an album that of its first photo.
     if (!part.isConnected && !press.places.some((other) => findLatest(other.part).contains(target))) return;
     event.stopImmediatePropagation();
-    passedOnAt = timeStamp;
     // Where the part is out of view, nothing in it can be found.
     const hit = document.elementFromPoint(press.x + dx, press.y + dy);
     const goal = hit && part.contains(hit) ? hit : part;
@@ -94,11 +90,6 @@ export function createAim(list: HTMLElement, options: Partial<AimOptions> = {}) 
 
   for (const type of ["pointerdown", "contextmenu", "click", "dblclick"] as const)
     window.addEventListener(type, passOn, true);
-  // A mouse's press comes once more, as a mousedown. A button that has come to lie here would get the focus, and with it
-  // the next Enter. Text can still be selected from here.
-  const keepFocus = (event: MouseEvent) =>
-    event.timeStamp - passedOnAt < FRAME_MS && closestToTarget(event, "button, a") && event.preventDefault();
-  window.addEventListener("mousedown", keepFocus, true);
   // A finger that scrolls has pressed, but no click follows.
   window.addEventListener("pointercancel", () => (aimed = undefined), true);
   const onScroll = ({ target }: Event) =>
