@@ -418,11 +418,11 @@ describe("over HTTP", () => {
   });
 
   test.each([
-    ["gets half a minute, and HTTP stays on", 30, ["offer", "upload_complete", "get"], 0],
-    ["gets no more than a minute, since there is the socket", 7200, ["offer", "chunk", "upload_complete"], 1],
-  ])("a file service that asks for time as a file begins %s", async (_, seconds, frames, switches) => {
+    ["gets half a minute, and HTTP stays on", 10, 30, ["offer", "upload_complete", "get"], 0],
+    ["gets no more than a minute, since there is the socket", 60, 7200, ["offer", "chunk", "upload_complete"], 1],
+  ])("a file service that asks for time as a file begins %s", async (_, seconds, absence, frames, switches) => {
     const { upload, types, disableFileHttp } = setUp();
-    const openAt = Date.now() + seconds * 1000;
+    const openAt = Date.now() + absence * 1000;
     stubFetch(({ body }) => {
       if (Date.now() < openAt) return emptyResponse(503, { "Retry-After": String(seconds) });
       return emptyResponse(204, { "Upload-Offset": String(body?.size ?? 0) });

@@ -80,6 +80,7 @@ export async function sendTusPieces(
 
   /** While the server is away, as at a restart, it is only asked. The pieces would be sent in vain. */
   async function queryOffset(): Promise<number | null> {
+    const patientUntil = Date.now() + MINUTE_MS;
     for (let tries = 0; ; tries++) {
       const answer = await request({ method: "HEAD", headers, cache: "no-store" });
       if ("reason" in answer) return null;
@@ -87,9 +88,9 @@ export async function sendTusPieces(
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
       if (job.aborted || tries === policy.maxRetries || !isAway) return statedOffset(answer);
-      // Granted once, for a minute at most. A file that would have to wait for longer goes through the socket.
-      const retryAfterMs = tries ? 0 : parseRetryAfterSeconds(answer.headers.get("Retry-After"));
-      await sleep(retryDelayMs(tries, policy, { retryAfterMs }));
+      // A minute in all. A file that would have to wait for longer goes through the socket.
+      const askedMs = parseRetryAfterSeconds(answer.headers.get("Retry-After"));
+      await sleep(retryDelayMs(tries, policy, { retryAfterMs: Math.min(askedMs, patientUntil - Date.now()) }));
     }
   }
 
