@@ -26,12 +26,20 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   const timer = createDebouncer(() => void attempt(), POLL_MS);
   const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
   let attempting = false;
+  let isRestarting = false;
   /** The released build, once the worker has failed to follow it. */
   let missedId = "";
   let lastPostponement = "";
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
     if (!attempting) timer.scheduleOnce(delayMs);
+  }
+
+  /** For a new worker: the last try can have come too early for it, and the next would be long in coming. */
+  function tryAgainSoon(): void {
+    // A restart that is slow must not be cut short.
+    if (!isRestarting) timer.cancel();
+    scheduleAutoApplyPwaUpdate();
   }
 
   function scheduleAfterHold(): void {
@@ -66,6 +74,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     });
     if (decision === "reload_active") {
       recordAutoApplyTry(workerId);
+      isRestarting = true;
       await applyUpdate({ mode: "auto", buildId: workerId });
     } else if (decision === "pwa_reset" && claimAutomaticReset(missedId)) {
       await resetPwaInstallation(store, { workerId, releasedId: missedId });
@@ -92,5 +101,5 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     scheduleAutoApplyPwaUpdate();
   }
 
-  return { scheduleAutoApplyPwaUpdate, scheduleAfterHold, resetWhenIdle, cancel: timer.cancel };
+  return { scheduleAutoApplyPwaUpdate, tryAgainSoon, scheduleAfterHold, resetWhenIdle, cancel: timer.cancel };
 }

@@ -66,20 +66,20 @@ export async function findBuildAfterReload(): Promise<string> {
   return worker ? requestBuildIdFromWorker(worker) : fetchServiceWorkerBuildId();
 }
 
-async function waitForActivation({ installing, waiting }: ServiceWorkerRegistration): Promise<void> {
+async function waitForActivation({ installing, waiting }: ServiceWorkerRegistration, limitMs: number): Promise<void> {
   const worker = installing ?? waiting;
   if (!worker) return;
   const settled = new Promise<void>((resolve) => {
     worker.addEventListener("statechange", () => ["activated", "redundant"].includes(worker.state) && resolve());
   });
-  await resultWithin(settled, ACTIVATION_TIMEOUT_MS);
+  await resultWithin(settled, limitMs);
 }
 
 /** Has the browser fetch a new worker, and gives that time to take over. Null when none can be registered. */
-export async function renewWorker(): Promise<OfferedBuilds | null> {
+export async function renewWorker(limitMs = ACTIVATION_TIMEOUT_MS): Promise<OfferedBuilds | null> {
   const registration = (await waitRegistrationReady()) ?? (await registerWorkerScript().catch(() => null));
   if (!registration) return null;
   await registration.update().catch(() => null);
-  await waitForActivation(registration);
+  await waitForActivation(registration, limitMs);
   return probeBuilds(registration);
 }

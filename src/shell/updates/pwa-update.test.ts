@@ -114,16 +114,17 @@ describe("the automatic update", () => {
     expect(send.mock.calls).toEqual([[expect.objectContaining({ type: "client_info", version: RUNNING })]]);
   });
 
-  test("gives an installing worker time, keeps the installation, and restarts as soon as the worker is ready", async () => {
+  test("gives an installing worker a slow network's time, and restarts as soon as it is ready", async () => {
     const builds = { worker: RUNNING, script: NEXT };
     const { store, feature, location, registration } = await openPage(builds);
     // The app has every change of the state do so.
     store.subscribe(() => feature.scheduleAutoApplyPwaUpdate());
     const installing = fakeWorker();
     Object.assign(registration, { installing });
-    await pass(7000);
+    await pass(50_000);
     builds.worker = NEXT;
     Object.assign(installing, { state: "activated" }).dispatchEvent(new Event("statechange"));
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
     await pass(1000);
     expect(location.replace).not.toHaveBeenCalled();
     expect(location.reload).toHaveBeenCalledOnce();

@@ -14,6 +14,7 @@ import {
 import { STABILITY_HOLD_EVENT } from "../../core/platform/updates/stability-hold";
 import { asRecord, asText } from "../../core/readers";
 import type { Store } from "../../core/store";
+import { MINUTE_MS } from "../../core/units";
 import { hasPwaUpdate } from "../installed-app/worker-bridge";
 import { type ApplyUpdate, applyPwaUpdate } from "./apply-update";
 import { createAutoApply } from "./auto-apply";
@@ -27,6 +28,8 @@ import type { ActivityProbes } from "./user-idleness";
 
 const BOOTSTRAP_APPLY_DELAY_MS = 1200;
 const CLIENT_INFO_GAP_MS = 60_000;
+/** Browsers give up a worker that takes longer. On a slow network, one that still installs is not stuck. */
+const MAX_INSTALLATION_MS = 5 * MINUTE_MS;
 
 export interface PwaUpdateOptions extends ActivityProbes {
   store: Store;
@@ -70,7 +73,7 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
     appendPwaUpdateLog("build", newer ? buildId : `${buildId} ok`);
     if (newer) {
       announcePwaBuild(buildId);
-      scheduleAutoApplyPwaUpdate();
+      autoApply.tryAgainSoon();
       return;
     }
     confirmRunningBuild(buildId);
@@ -97,10 +100,8 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
   }
 
   /** Nobody asked for this update, so whatever restarts the page is left to an idle moment. */
-  async function catchUpWithServer(buildId: string): Promise<void> {
-    const builds = await renewWorker();
-    // An announced build is tried at once, and again only after a while. So the worker must have had the time to fetch it.
-    announcePwaBuild(buildId, UPDATE_TEXTS.received);
+  async function catchUpWithServer(): Promise<void> {
+    const builds = await renewWorker(MAX_INSTALLATION_MS);
     if (!builds) store.set({ status: WORKER_NOT_REGISTERED });
     if (builds && isWorkerStuck(store.get(), builds)) autoApply.resetWhenIdle(builds.releasedId);
     else scheduleAutoApplyPwaUpdate();
@@ -117,14 +118,14 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
       withdrawUpdate();
       return;
     }
+    announcePwaBuild(offered, UPDATE_TEXTS.received);
     if (workerId === offered) {
-      announcePwaBuild(offered, UPDATE_TEXTS.received);
       appendPwaUpdateLog("bootstrap_reconcile_pending", offered);
       scheduleAutoApplyPwaUpdate(BOOTSTRAP_APPLY_DELAY_MS);
       return;
     }
     appendPwaUpdateLog("bootstrap_reconcile_stale", `${workerId || "none"}->${offered}`);
-    await catchUpWithServer(offered);
+    await catchUpWithServer();
   }
 
   function listen(signal: AbortSignal): void {
