@@ -82,6 +82,18 @@ test.each([
   auth.onDisconnected();
 });
 
+test.each([
+  [{ type: "error" }, "auto"],
+  [TOO_OLD, "login"],
+])("when the server answers a session with %j and hangs up, the page is in the mode '%s'", (answer, mode) => {
+  setSessionToken(TOKEN);
+  const { auth, store } = connected({ authMode: "auto", authRememberedId: "1" });
+  auth.maybeAutoAuthOnConnected();
+  auth.handleSignInAnswer(answer);
+  auth.onDisconnected();
+  expect(store.get().authMode).toBe(mode);
+});
+
 test("an update that is announced while a session is being resumed does not bring the form up", () => {
   vi.useFakeTimers();
   setSessionToken(TOKEN);

@@ -55,6 +55,8 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function onDisconnected(): void {
+    // A server that lets this build in no more may hang up at once.
+    if (repeats === MAX_REPEATS && errorGrace.isPending()) store.set(withSignInForm);
     forgetRequests();
     isOffered = false;
     repeats = 0;
