@@ -70,5 +70,7 @@ test("the sign-in page is idle until it is filled in, unless a session or shared
   Object.assign(password ?? {}, { value: "" });
   setSessionToken("token-of-sixteen-characters");
   expect(isIdle(signedOut)).toBe(false);
-  expect(isIdle({ ...signedOut, authMode: "login" }), "the session has been refused").toBe(true);
+  const refused = { ...signedOut, authMode: "login" } as const;
+  expect(isIdle(refused), "the session has been refused").toBe(true);
+  expect(isIdle({ ...refused, modal: { kind: "reactions", chatKey: PEER_KEY, msgId: 1 } }), "over a menu").toBe(true);
 });

@@ -2,6 +2,7 @@ import { fieldValue } from "../../core/dom/fields/field-value";
 import { SIGN_IN_FIELDS } from "../../core/dom/fields/sign-in-fields";
 import type { AppState, PageName } from "../../core/model/app-state";
 import { hasActiveFileTransfers } from "../../core/model/files";
+import { coversApp } from "../../core/model/state/dialogs";
 import { isIosDevice, isStandaloneDisplay } from "../../core/platform/device/device-traits";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { hasLiveWork } from "../../core/platform/updates/live-work";
@@ -55,7 +56,8 @@ function hasUnfinishedWork({ page, replyDraft, forwardDraft, chatSelection }: Ap
 
 /** Nobody has begun to sign in, and no session is about to be resumed. */
 function isSignInUntouched({ authMode, modal, authRememberedId }: AppState): boolean {
-  if (authMode === "auto" || (modal && modal.kind !== "auth")) return false;
+  // A menu or the viewer does not count: this page hides them, so nobody could close them.
+  if (authMode === "auto" || (coversApp(modal) && modal?.kind !== "auth")) return false;
   return Object.values(SIGN_IN_FIELDS)
     .map(fieldValue)
     .every((value) => value === "" || value === authRememberedId);
