@@ -219,6 +219,28 @@ for (const late of ["index.html", "sw.js"]) {
   });
 }
 
+/** The network goes away once the worker has the index page. */
+const LOSE_NETWORK = `
+  const fail = async () => { throw new TypeError(); };
+  Cache.prototype.addAll = Cache.prototype.add = () => (self.fetch = fail)();`;
+
+test("a worker that loses the network while it installs leaves the old build in place", async ({
+  gateway,
+  openApp,
+}, info) => {
+  const release = info.outputPath("release");
+  await buildRelease(release);
+  appendFileSync(join(release, "sw.js"), LOSE_NETWORK);
+  const page = await openApp();
+  await waitForWorker(page);
+
+  gateway.serveSite(release);
+  await checkForWorker(page);
+  await page.context().setOffline(true);
+  await page.reload();
+  await expect(page.getByText("Добро пожаловать в Толвиру")).toBeVisible();
+});
+
 /** The worker ends its installation without taking over, as one does that the browser holds back. */
 const WAIT_UNTIL_TOLD = `
   const takeOver = self.skipWaiting.bind(self);

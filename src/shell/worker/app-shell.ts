@@ -26,7 +26,10 @@ export async function offersOwnBuild(): Promise<boolean> {
   return Boolean((await findCached(CACHE, INDEX_URL)) ?? (await fetchOwnPage()));
 }
 
-/** Answers false when the server does not have this build's index page, without which the rest is of no use. */
+/**
+ * Answers false when the server does not have this build's index page, without which the rest is of no use, or when the
+ * network goes away meanwhile.
+ */
 export async function precacheAppShell(): Promise<boolean> {
   const page = await fetchOwnPage();
   if (!page) return false;
@@ -34,11 +37,14 @@ export async function precacheAppShell(): Promise<boolean> {
   if (!cache) return true;
   await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
-  // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
-  await cache
-    .addAll(urls.map(freshRequest))
-    .catch(() => Promise.allSettled(urls.map((url) => cache.add(freshRequest(url)))));
-  return true;
+  try {
+    await cache.addAll(urls.map(freshRequest));
+    return true;
+  } catch {
+    // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
+    await Promise.allSettled(urls.map((url) => cache.add(freshRequest(url))));
+    return (await fetchOwnPage()) !== null;
+  }
 }
 
 /**
