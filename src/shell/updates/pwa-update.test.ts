@@ -126,6 +126,9 @@ describe("the automatic update", () => {
     Object.assign(installing, { state: "activated" }).dispatchEvent(new Event("statechange"));
     dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
     await pass(1000);
+    // The server announces it once more while the page is still reloading.
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
+    await pass(10_000);
     expect(location.replace).not.toHaveBeenCalled();
     expect(location.reload).toHaveBeenCalledOnce();
   });
