@@ -150,13 +150,14 @@ describe("being called", () => {
     ]);
   });
 
-  test("an accepted call does not go back to ringing", async () => {
+  test("an accepted call that the server announces again is accepted again, and does not go back to ringing", async () => {
     const calls = setUp();
     calls.invite();
     await calls.acceptCall("c1");
     calls.invite();
     calls.report("ringing");
     expect(calls.phase()).toBe("active");
+    expect(calls.signals().filter((signal) => signal === "call_accept c1")).toHaveLength(2);
   });
 
   test.each([
