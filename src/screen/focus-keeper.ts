@@ -111,11 +111,11 @@ export function createFocusKeeper(app: Surface) {
   }
 
   document.addEventListener("focusin", noteField);
-  document.addEventListener("keydown", noteKey, { capture: true });
-  document.addEventListener("input", noteWriting, { capture: true });
-  document.addEventListener("pointerdown", notePress, { capture: true });
-  document.addEventListener("mousedown", noteFocused, { capture: true });
-  document.addEventListener("pointerup", noteRelease, { capture: true });
-  window.addEventListener("popstate", noteStepBack, { capture: true });
+  document.addEventListener("keydown", noteKey, true);
+  document.addEventListener("input", noteWriting, true);
+  document.addEventListener("pointerdown", notePress, true);
+  document.addEventListener("mousedown", noteFocused, true);
+  document.addEventListener("pointerup", noteRelease, true);
+  window.addEventListener("popstate", noteStepBack, true);
   return { settle, notePlace };
 }

@@ -65,7 +65,7 @@ export function createToastFeature({ store, toastHost }: ToastFeatureOptions) {
 
   function installEventListeners(): void {
     toastHost.addEventListener("click", onClick);
-    document.addEventListener("click", onClick, { capture: true });
+    document.addEventListener("click", onClick, true);
   }
 
   return { showToast, clearToast, installEventListeners };

@@ -22,9 +22,6 @@ const ERROR_GRACE_MS = 3000;
 /** How often a session that the server did not want to hear of is offered again, at most. */
 const MAX_REPEATS = 10;
 
-const ACCEPTED = new Set(["auth_ok", "register_ok"]);
-const REFUSED = new Set(["auth_fail", "register_fail", "error"]);
-
 type SignInFrame = FrameOf<"auth" | "register">;
 
 interface AuthOptions {
@@ -87,13 +84,14 @@ export function createAuthFeature({ store, send }: AuthOptions) {
 
   /** Keeps a refusal from the other features, if the user has overtaken that try by another, or made it in another tab. */
   function handleSignInAnswer({ type, reason }: GatewayMessage): boolean {
-    if (type.endsWith("_fail") && !asked && isPageHidden()) return !DEAD_SESSION_REASONS.has(reason);
+    const isFailure = type.endsWith("_fail");
+    if (isFailure && !asked && isPageHidden()) return !DEAD_SESSION_REASONS.has(reason);
     if (type === "auth_ok" || type === "auth_fail") isOffered = true;
-    if (ACCEPTED.has(type)) forgetRequests();
+    if (type.endsWith("_ok")) forgetRequests();
     else if (type === "update_required") onOutdated();
     // The error may be about something else, and the session's own answer still to come.
     else if (type === "error" && isSessionAsked()) errorGrace.scheduleOnce();
-    else if (REFUSED.has(type)) return onRefused(reason === "rate_limited") && type.endsWith("_fail");
+    else if (isFailure || type === "error") return onRefused(reason === "rate_limited") && isFailure;
     return false;
   }
 

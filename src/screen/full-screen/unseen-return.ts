@@ -38,7 +38,7 @@ export function createUnseenReturn(redraw: () => void) {
     if (patience.isPending() && isWriting()) patience.schedule();
   }
 
-  for (const type of ["keydown", "pointerdown"]) document.addEventListener(type, waitForWriter, { capture: true });
+  for (const type of ["keydown", "pointerdown"]) document.addEventListener(type, waitForWriter, true);
   document.addEventListener("visibilitychange", () => {
     const wasLate = isLate;
     startWaiting();
