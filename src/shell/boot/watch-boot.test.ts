@@ -29,7 +29,9 @@ function loadPage() {
 }
 
 async function failScript() {
-  document.body.appendChild(buildElement("script")).dispatchEvent(new Event("error"));
+  // A script that comes as text is not run.
+  document.body.insertAdjacentHTML("beforeend", '<script type="module" src="./app.js"></script>');
+  document.body.lastElementChild?.dispatchEvent(new Event("error"));
   await vi.advanceTimersByTimeAsync(0);
 }
 

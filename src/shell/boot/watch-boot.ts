@@ -11,6 +11,9 @@ const BOOT_TIMEOUT_MS = 7000;
 /** After this long a file that has not come is taken for lost. Some browsers don't tell of a failed one. */
 const SLOWEST_FILE_MS = 2 * MINUTE_MS;
 
+/** Only the app's own scripts have such tags. Content networks and extensions add others, which an ad blocker refuses. */
+const OWN_SCRIPT = 'script[type="module"][src^="./"]';
+
 const STATUS = {
   updating: "Обновление…",
   restarting: "Перезапуск…",
@@ -119,7 +122,7 @@ export function watchBoot(): void {
   }
 
   function onError({ target }: Event): void {
-    if (target instanceof HTMLScriptElement) void recover();
+    if (target instanceof Element && target.matches(OWN_SCRIPT)) void recover();
   }
 
   function watchFrame(root: Element): void {
