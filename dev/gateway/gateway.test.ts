@@ -11,8 +11,8 @@ import { attachGateway, listenOnLoopback } from "./gateway";
 
 const PASSWORD = "верный пароль";
 
-async function connect(port: number) {
-  const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`);
+async function connect(port: number, headers = {}) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/ws`, { headers });
   const inbox: GatewayMessage[] = [];
   socket.on("message", (data) => inbox.push(JSON.parse(String(data))));
   await once(socket, "open");
@@ -147,6 +147,22 @@ test("a sender can write only into the file that was offered", async () => {
 
   await write(`${own.upload_url}?x=/${theirs.file_id}`, own, "bad");
   expect((await write(String(theirs.upload_url), theirs, "yes")).status).toBe(204);
+});
+
+test("file addresses have the scheme by which the page reaches the gateway", async () => {
+  const { port, anna, boris } = await start();
+  const uploadOrigin = async (headers: object) => {
+    const client = await connect(port, headers);
+    await client.ask({ type: "auth", session: anna.session }, "auth_ok");
+    const file = { local_id: "1", name: "a.txt", size: 3, to: boris.id };
+    const { upload_url } = await client.ask({ type: "file_offer", transport: "http", ...file });
+    return new URL(String(upload_url)).origin;
+  };
+  const host = "chat.example";
+  expect(await uploadOrigin({ host, origin: "https://chat.example" })).toBe("https://chat.example");
+  expect(await uploadOrigin({ host })).toBe("http://chat.example");
+  // Some proxies pass on the gateway's own address as the host, and there it speaks no HTTPS.
+  expect(await uploadOrigin({ origin: "https://chat.example" })).toBe(`http://127.0.0.1:${port}`);
 });
 
 test("a group forms by invitation and stays closed to a stranger", async () => {

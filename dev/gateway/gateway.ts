@@ -80,8 +80,10 @@ export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_W
   }
 
   function onSocket(socket: WebSocket, { headers }: IncomingMessage): void {
+    // Behind a proxy, only the page tells that it takes HTTPS to get here.
+    const secureOrigin = `https://${headers.host}`;
     const client: Client = {
-      origin: `http://${headers.host}`,
+      origin: headers.origin === secureOrigin ? secureOrigin : `http://${headers.host}`,
       userAgent: headers["user-agent"] ?? null,
       session: null,
       write: (frame) => wiretap.toClient(client, frame, (passed) => socket.send(JSON.stringify(passed))),
