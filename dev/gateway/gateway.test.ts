@@ -165,6 +165,24 @@ test("file addresses have the scheme by which the page reaches the gateway", asy
   expect(await uploadOrigin({ origin: "https://chat.example" })).toBe(`http://127.0.0.1:${port}`);
 });
 
+test("a file stays in its chat for as long as a message there brings or forwards it", async () => {
+  const { anna, boris } = await start();
+  const offer = await anna.ask({ type: "file_offer", local_id: "1", name: "a.txt", size: 3, to: boris.id });
+  const file_id = String(offer.file_id);
+  anna.send({ type: "file_chunk", file_id, seq: 0, data: btoa("abc") });
+  anna.send({ type: "file_upload_complete", file_id });
+  const forward = {
+    id: Number(offer.msg_id),
+    attachment: { kind: "file", fileId: file_id, name: "a.txt", size: 3 },
+  } as const;
+  const { id } = await anna.ask({ type: "send", to: boris.id, text: "a.txt", forward }, "message_delivered");
+
+  await anna.ask({ type: "message_delete", id: Number(offer.msg_id) }, "message_deleted");
+  await boris.ask({ type: "file_get", file_id }, "file_download_complete");
+  await anna.ask({ type: "message_delete", id: Number(id) }, "message_deleted");
+  expect((await boris.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
+});
+
 test("a group forms by invitation and stays closed to a stranger", async () => {
   const { anna, boris, stranger } = await start();
   const { group } = await anna.ask({ type: "group_create", name: "Поход" });

@@ -1,4 +1,5 @@
-import type { Chat, Database, Message, Room, RoomKind } from "./records";
+import { asRecord, asText } from "../../../src/core/readers";
+import type { Chat, Database, Message, Room, RoomKind, StoredFile } from "./records";
 import { newId } from "./secrets";
 
 function chatAt(db: Database, key: string, room: Room | null, members: Set<string>): Chat {
@@ -75,14 +76,25 @@ export function addMessage(db: Database, chat: Chat, fields: NewMessage): Messag
   return message;
 }
 
+/** The file that a reply or forward reference names. */
+export function quotedFile(db: Database, reference: unknown): StoredFile | undefined {
+  return db.files.get(asText(asRecord(asRecord(reference).attachment).fileId));
+}
+
+/** A reply is no reason to keep a file whose message was deleted. */
+function filesOf(db: Database, messages: Message[]): Set<StoredFile | undefined> {
+  return new Set(messages.flatMap(({ file, forward }) => [file, quotedFile(db, forward)]));
+}
+
 /** Their ids are kept, so that a device which was away can drop them from its cache. */
 export function removeMessages(db: Database, chat: Chat, messages: Message[]): void {
-  for (const { id, file } of messages) {
+  for (const { id } of messages) {
     chat.deletedIds.push(id);
     db.messages.delete(id);
-    file?.chats.delete(chat);
   }
   chat.messages = chat.messages.filter(({ id }) => db.messages.has(id));
+  const kept = filesOf(db, chat.messages);
+  for (const file of filesOf(db, messages)) if (!kept.has(file)) file?.chats.delete(chat);
 }
 
 /** The messages that the user has not cleared from their side of the chat. */

@@ -1,14 +1,6 @@
 import { asLongText, asName } from "../../../src/core/bounded-text";
-import {
-  asFlag,
-  asPositiveInteger,
-  asRawText,
-  asRecord,
-  asText,
-  isRecord,
-  type UnknownRecord,
-} from "../../../src/core/readers";
-import { addMessage, markRead, peerOf, removeMessages } from "../data/chats";
+import { asFlag, asPositiveInteger, asRawText, asText, isRecord, type UnknownRecord } from "../../../src/core/readers";
+import { addMessage, markRead, peerOf, quotedFile, removeMessages } from "../data/chats";
 import { mayDownload } from "../data/file-shelf";
 import type { Chat, Message } from "../data/records";
 import { deliver, readableChat, tellUnread, writableChat } from "../socket/delivery";
@@ -37,7 +29,7 @@ function boundTexts(reference: UnknownRecord): UnknownRecord {
 /** Reads a reply or forward reference. A file that it quotes becomes available in the new chat. */
 function adoptReference(value: unknown, chat: Chat, { db, user }: Request): object | undefined {
   if (!isRecord(value)) return undefined;
-  const file = db.files.get(asText(asRecord(value.attachment).fileId));
+  const file = quotedFile(db, value);
   if (file && mayDownload(file, user.id)) file.chats.add(chat);
   return boundTexts(value);
 }
