@@ -183,6 +183,18 @@ test("a file stays in its chat for as long as a message there brings or forwards
   expect((await boris.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
 });
 
+test("a contact request, and its withdrawal, is told to the user's other devices", async () => {
+  const { port, anna, stranger } = await start();
+  const other = await connect(port);
+  await other.ask({ type: "auth", session: anna.session }, "auth_ok");
+  const requests = async () => (await other.next("roster_full")).pending_out;
+  expect(await requests()).toEqual([]);
+  anna.send({ type: "authz_request", to: stranger.id });
+  expect(await requests()).toEqual([stranger.id]);
+  anna.send({ type: "authz_cancel", peer: stranger.id });
+  expect(await requests()).toEqual([]);
+});
+
 test("a group forms by invitation and stays closed to a stranger", async () => {
   const { anna, boris, stranger } = await start();
   const { group } = await anna.ask({ type: "group_create", name: "Поход" });

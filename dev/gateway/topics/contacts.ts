@@ -1,3 +1,4 @@
+import type { GatewayMessage } from "../../../src/core/model/frames/gateway-message";
 import { asFlag, asRecord, asText } from "../../../src/core/readers";
 import { blockReason, findUser, linkContacts } from "../data/users";
 import { clientsOf, type Hub, tell } from "../socket/hub";
@@ -18,14 +19,15 @@ export function setMembership(set: Set<string>, id: string, isMember: boolean): 
   else set.delete(id);
 }
 
-function syncOtherDevices({ hub, db, user, client }: Request): void {
+function tellOtherDevices({ hub, user, client }: Request, frame: GatewayMessage): void {
   for (const other of clientsOf(hub, user.id)) {
-    if (other !== client) other.write(prefsFrame(db, user));
+    if (other !== client) other.write(frame);
   }
 }
 
 export const contactHandlers = {
-  authz_request(frame, { hub, db, user, accept, refuse }) {
+  authz_request(frame, request) {
+    const { hub, db, user, accept, refuse } = request;
     const peer = findUser(db, asText(frame.to));
     if (!peer || peer === user) return refuse("no_such_user");
     if (user.contacts.has(peer.id)) return refuse("already_friends");
@@ -34,6 +36,7 @@ export const contactHandlers = {
     peer.requestsFrom.add(user.id);
     accept({ to: peer.id });
     tell(hub, peer.id, { type: "authz_request", from: user.id });
+    tellOtherDevices(request, rosterFrame(hub, user));
   },
 
   authz_response(frame, { hub, db, user, accept, refuse }) {
@@ -48,11 +51,13 @@ export const contactHandlers = {
     tellRoster(hub, [user.id, peer.id]);
   },
 
-  authz_cancel(frame, { hub, db, user, accept, refuse }) {
+  authz_cancel(frame, request) {
+    const { hub, db, user, accept, refuse } = request;
     const peer = db.users.get(asText(frame.peer));
     if (!peer?.requestsFrom.delete(user.id)) return refuse("no_request");
     accept();
     tell(hub, peer.id, { type: "authz_cancelled", peer: user.id });
+    tellOtherDevices(request, rosterFrame(hub, user));
   },
 
   friend_remove(frame, { hub, db, user, accept, refuse }) {
@@ -71,7 +76,7 @@ export const contactHandlers = {
     if (value && !db.users.has(id) && !db.rooms.has(id)) return refuse("not_found");
     setMembership(user.muted, id, value);
     accept({ value });
-    syncOtherDevices(request);
+    tellOtherDevices(request, prefsFrame(db, user));
   },
 
   block_set(frame, request) {
@@ -82,14 +87,15 @@ export const contactHandlers = {
     setMembership(user.blocked, peer.id, value);
     accept({ value });
     tell(hub, peer.id, { type: "blocked_by_update", peer: user.id, value });
-    syncOtherDevices(request);
+    tellOtherDevices(request, prefsFrame(db, user));
   },
 
   prefs_set(frame, request) {
+    const { db, user } = request;
     const values = asRecord(frame.values);
     for (const key of PREF_KEYS) {
-      if (key in values) request.user.prefs[key] = values[key];
+      if (key in values) user.prefs[key] = values[key];
     }
-    syncOtherDevices(request);
+    tellOtherDevices(request, prefsFrame(db, user));
   },
 } satisfies Partial<Handlers>;
