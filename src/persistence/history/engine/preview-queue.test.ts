@@ -75,6 +75,19 @@ test("a room's unread messages are fetched for its badge, but not twice", () => 
   expect(rig.requests).toHaveLength(length);
 });
 
+test.each([
+  ["an older page", { before_id: 41, rows: [wireRow(40)] }],
+  ["a delta", { since_id: 52, rows: [wireRow(53), wireRow(54)] }],
+  ["a page without bounds", { rows: [wireRow(40)] }],
+])("a room's unread messages are fetched for its badge also when %s overtakes the preview", (_, page) => {
+  const { rig, comeBack } = clientWithChats();
+  comeBack();
+  rig.receive({ type: "history_result", room: "g", ...page });
+  const preview = { before_id: 0, has_more: true, read_up_to_id: 50, rows: [wireRow(54)], preview: true };
+  rig.receive({ type: "history_result", room: "g", ...preview });
+  expect(rig.requests.at(-1)).toEqual({ type: "history", room: "g", since_id: 50, limit: 100, preview: true });
+});
+
 test("a room's unread messages are asked for once, also when the answer does not say what it answers", () => {
   const { rig, comeBack } = clientWithChats();
   comeBack();

@@ -100,7 +100,9 @@ export function createPreviewQueue(core: EngineCore) {
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
    * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
    */
-  function onAnswer({ key, room, preview, sinceId, newestId, readUpToId }: HistoryResult): void {
+  function onAnswer({ key, room, preview, beforeId, sinceId, newestId, readUpToId }: HistoryResult): void {
+    // Answers to other requests can come first. Of those, only the newest page makes the preview needless.
+    if (!preview && beforeId !== 0) return;
     const asked = unanswered.get(key);
     if (unanswered.delete(key)) queue.delete(key);
     if (!room || !preview) return;
