@@ -4,6 +4,7 @@ import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { HOUR_MS } from "../../core/units";
 import { ONLINE, OUTAGE, signedInStore } from "../../testing/app-store";
 import { fakeDevice } from "../../testing/fakes/fake-device";
+import { stubTabSharing } from "../../testing/fakes/fake-tabs";
 import { PEER_ID, SELF_ID } from "../../testing/messages";
 import { createAbandonedCreations } from "./abandoned-creations";
 import { createCallsFeature } from "./calls-feature";
@@ -158,6 +159,33 @@ describe("being called", () => {
     calls.report("ringing");
     expect(calls.phase()).toBe("active");
     expect(calls.signals().filter((signal) => signal === "call_accept c1")).toHaveLength(2);
+  });
+
+  test.each([
+    ["a phone's call, which its user may have left with the other tab", ["(hover: none)"], {}],
+    ["another call with the same id", [], { room_name: "other" }],
+  ])("%s is not accepted without the user", async (_, media, fields) => {
+    fakeDevice({}, media);
+    vi.stubGlobal("open", () => ({ document: document.implementation.createHTMLDocument(), closed: true }));
+    const calls = setUp();
+    calls.invite();
+    await calls.acceptCall("c1");
+    calls.invite(fields);
+    expect(calls.signals().filter((signal) => signal === "call_accept c1")).toHaveLength(1);
+  });
+
+  test("a call that is accepted again stops ringing in the user's other tabs, where a refusal would end it", async () => {
+    const { settle } = stubTabSharing();
+    const tabs = [setUp(), setUp()] as const;
+    for (const tab of tabs) tab.invite({ room: "g" });
+    await tabs[0].acceptCall("c1");
+    await settle();
+    for (const tab of tabs) {
+      for (const change of [OUTAGE, ONLINE]) tab.store.set(change);
+      tab.invite({ room: "g" });
+    }
+    await settle();
+    expect(tabs.map((tab) => tab.phase())).toEqual(["active", null]);
   });
 
   test.each([

@@ -49,8 +49,12 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     const from = asText(frame.from);
     if (!callId || !roomName || !from) return;
     signal("call_invite_ack", callId);
-    // The server still rings, so it has not heard of the answer: that was lost with the connection.
-    if (wasAcceptedHere(callId)) signal("call_accept", callId);
+    // The server still rings, so it has not heard of the answer: that was lost with the connection. Whether the user still
+    // talks is certain only while this window shows the call.
+    if (wasAcceptedHere(callId) && shownCallWithId(callId)?.roomName === roomName) {
+      signal("call_accept", callId);
+      stopRinging(callId, true);
+    }
     if (accepted?.callId === callId || line.hasEnded(callId)) return;
 
     const shown = context.shownCall();
