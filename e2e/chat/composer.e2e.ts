@@ -361,15 +361,26 @@ test("undoing stays in the field that is in use, and leaves the others as they a
   await expect(text).toHaveValue("abc");
 });
 
-test("undoing keeps to the chat and the field also in a browser that can't move an element without loss", async ({
-  anna,
-  boris,
-  seed,
-  openAs,
-}) => {
+/** Chromium 111 can't move an element without loss, and does not tell in which field it is about to undo. */
+function behaveLikeOldChromium(): void {
+  Reflect.deleteProperty(Element.prototype, "moveBefore");
+  const retarget = (event: InputEvent) => {
+    const { activeElement } = document;
+    if (!event.inputType.startsWith("history") || event.target === activeElement) return;
+    event.stopImmediatePropagation();
+    const { inputType, bubbles, cancelable } = event;
+    const goesOn = activeElement?.dispatchEvent(new InputEvent("beforeinput", { inputType, bubbles, cancelable }));
+    if (!goesOn) event.preventDefault();
+  };
+  addEventListener("beforeinput", retarget, { capture: true });
+}
+
+test("undoing keeps to the chat and the field also in an old browser", async ({ anna, boris, seed, openAs }) => {
   const group = seed.group("Команда", [anna, boris]);
-  const prepare = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(Element.prototype, "moveBefore"));
-  const page = await openChatToWrite(await openAs(anna, { prepare }), boris);
+  const prepare = (page: Page) => page.addInitScript(behaveLikeOldChromium);
+  const userAgent =
+    "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/111.0.0.0 Safari/537.36";
+  const page = await openChatToWrite(await openAs(anna, { prepare, userAgent }), boris);
   await page.keyboard.type("for Boris");
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Backspace");

@@ -1,3 +1,4 @@
+import { getUserAgent } from "../../platform/device/device-traits";
 import { isTextField, type TextField } from "../build-element";
 import { forgetUndo, isSafari } from "./replace-text";
 
@@ -7,7 +8,9 @@ import { forgetUndo, isSafari } from "./replace-text";
  */
 function undoInPlace(event: InputEvent): void {
   const { activeElement } = document;
-  if (!event.inputType.startsWith("history") || event.target === activeElement || !isTextField(activeElement)) return;
+  if (!event.inputType.startsWith("history") || !isTextField(activeElement)) return;
+  // Up to version 126, Chromium names the field in use, whichever it is about to change.
+  if (event.target === activeElement && !/Chrome\/1(1|2[0-6])/.test(getUserAgent())) return;
   event.preventDefault();
   // Safari would go through all that was ever written in other fields, and freeze. So each press passes over one step.
   if (isSafari()) return;
