@@ -94,6 +94,26 @@ test.each([
   expect(store.get().authMode).toBe(mode);
 });
 
+test.each([false, true])("the form does not come up in mid-word, also if the server hangs up (%s)", (hangsUp) => {
+  vi.useFakeTimers();
+  setSessionToken(TOKEN);
+  const { auth, store } = connected({ authMode: "auto", authRememberedId: "1" });
+  const turnAway = () => {
+    if (hangsUp) auth.onDisconnected();
+    auth.maybeAutoAuthOnConnected();
+    auth.handleSignInAnswer(TOO_OLD);
+  };
+  for (let second = 0; second < 10; second++) {
+    turnAway();
+    document.body.dispatchEvent(new Event("input", { bubbles: true }));
+    vi.advanceTimersByTime(1000);
+  }
+  expect(store.get().authMode).toBe("auto");
+  vi.advanceTimersByTime(5000);
+  turnAway();
+  expect(store.get().authMode).toBe("login");
+});
+
 test("an update that is announced while a session is being resumed does not bring the form up", () => {
   vi.useFakeTimers();
   setSessionToken(TOKEN);

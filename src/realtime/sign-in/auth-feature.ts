@@ -36,11 +36,15 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   let asked: SignInFrame | null = null;
   let corrected: SignInFrame | null = null;
   let repeats = 0;
+  let writtenAt = 0;
   const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
   const errorGrace = createDebouncer(onSessionError, ERROR_GRACE_MS);
   const nextOffer = createDebouncer(offerAgain, MINUTE_MS);
   protectLiveWork(nextOffer.isPending);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
+  document.addEventListener("input", () => {
+    writtenAt = Date.now();
+  });
 
   const isSessionAsked = (): boolean => asked !== null && "session" in asked;
 
@@ -52,8 +56,9 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function onDisconnected(): void {
+    asked = null;
     // A server that lets this build in no more may hang up at once.
-    if (repeats === MAX_REPEATS && errorGrace.isPending()) store.set(withSignInForm);
+    if (repeats === MAX_REPEATS) errorGrace.flush();
     forgetRequests();
     isOffered = false;
     repeats = 0;
@@ -120,6 +125,11 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function onSessionError(): void {
+    if (Date.now() - writtenAt < ERROR_GRACE_MS) {
+      // Whoever is writing would go on in the form's password field.
+      errorGrace.schedule();
+      return;
+    }
     store.set(withSignInForm);
     onRefused(true);
   }
