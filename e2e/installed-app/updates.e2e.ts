@@ -6,7 +6,7 @@ import { MEETING_URL } from "../support/device/meeting";
 import { waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { buildRelease } from "../support/release";
-import { openTab, signIn } from "../support/sign-in";
+import { openTab, reloadAs, signIn } from "../support/sign-in";
 import { PASSWORD } from "../support/test-gateway";
 import { silentWav } from "../support/viewer";
 
@@ -151,6 +151,13 @@ test("a build that the server no longer admits gives way to the new one, whateve
   for (const page of [returning, visitor]) await waitForWorker(page);
   const latest = await buildRelease(info.outputPath("release"));
   gateway.serveSite(info.outputPath("release"));
+
+  await reloadAs(returning, anna);
+  // The server announces it at once, and the worker when it has it.
+  await expect.poll(() => updateLog(returning)).toMatch(new RegExp(`build ${latest}.+build ${latest}`));
+  await letTimePass(returning, 20);
+  expect(await countLoads(returning), "the password is not asked for twice").toBe(2);
+
   gateway.takeLiberties([
     {
       hears: (frame) => (frame.type === "auth" ? { type: "auth", session: "" } : frame),
@@ -163,7 +170,8 @@ test("a build that the server no longer admits gives way to the new one, whateve
   await visitor.locator("#auth-pw").fill(PASSWORD);
   await visitor.keyboard.press("Enter");
   gateway.dropSockets(anna);
-  for (const page of [returning, visitor]) await waitForLoads(page, 2);
+  await waitForLoads(visitor, 2);
+  await waitForLoads(returning, 3);
 
   gateway.takeLiberties([]);
   await signIn(returning, anna);

@@ -49,6 +49,7 @@ export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContex
   const { store, pendingBuildId, probes } = context;
   const { mode } = request;
   const manual = mode === "manual";
+  const { authed } = store.get();
   const { id, source } = chooseTarget(store.get(), request, pendingBuildId);
   const log = (step: string, suffix = "") => appendPwaUpdateLog(`${mode}_${step}`, (id || "unknown") + suffix);
 
@@ -60,9 +61,9 @@ export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContex
   const isControlled = isControlledByWorker();
   const decision = decideRestart({
     mode,
-    // The worker may have taken seconds, and a call or a recording may have begun in them.
+    // The worker may have taken seconds. In them, somebody may have signed in, or a call or a recording may have begun.
     // Background work does not count here: the status above has just scheduled some.
-    isUserBusy: wouldInterruptUser(store.get(), probes),
+    isUserBusy: store.get().authed !== authed || wouldInterruptUser(store.get(), probes),
     runningId: clientVersion,
     targetId: id,
     newWorker,

@@ -29,6 +29,8 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   let isRestarting = false;
   /** The released build, once the worker has failed to follow it. */
   let missedId = "";
+  /** The release that was there when the user signed in, as far as the page can tell. */
+  let idAtSignIn: string | null = null;
   let lastPostponement = "";
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
@@ -39,7 +41,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   function tryAgainSoon(): void {
     // A restart that is slow must not be cut short.
     if (!isRestarting) timer.cancel();
-    scheduleAutoApplyPwaUpdate();
+    scheduleAutoApplyPwaUpdate(0);
   }
 
   function scheduleAfterHold(): void {
@@ -61,11 +63,20 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     store.set({ status: UPDATE_TEXTS.postponed });
   }
 
+  function noteReleaseAtStart(releasedId: string): void {
+    if (releasedId) idAtSignIn ??= releasedId;
+  }
+
+  /** A restart would ask for the password again. The next start brings that release anyway, unless the worker is stuck. */
+  function isLeftForNextStart(buildId: string | null): boolean {
+    return store.get().authed && !missedId && buildId === idAtSignIn;
+  }
+
   async function moveTo(workerId: string): Promise<void> {
     const { clientVersion, updateLatest } = store.get();
     const decision = decideRestart({
       mode: "auto",
-      isUserBusy: false,
+      isUserBusy: isLeftForNextStart(workerId),
       runningId: clientVersion,
       targetId: workerId,
       newWorker: "none",
@@ -83,7 +94,11 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   }
 
   async function attempt(): Promise<void> {
-    if (!store.get().pwaUpdateAvailable) return;
+    const { pwaUpdateAvailable, updateLatest, authed, authMode } = store.get();
+    if (!pwaUpdateAvailable) return;
+    if (!authed && authMode !== "auto") idAtSignIn = null;
+    idAtSignIn ??= updateLatest;
+    if (isLeftForNextStart(updateLatest)) return;
     if (!isIdle()) return waitForIdleness();
     attempting = true;
     const workerId = await findBuildAfterReload();
@@ -101,5 +116,12 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     scheduleAutoApplyPwaUpdate();
   }
 
-  return { scheduleAutoApplyPwaUpdate, tryAgainSoon, scheduleAfterHold, resetWhenIdle, cancel: timer.cancel };
+  return {
+    noteReleaseAtStart,
+    scheduleAutoApplyPwaUpdate,
+    tryAgainSoon,
+    scheduleAfterHold,
+    resetWhenIdle,
+    cancel: timer.cancel,
+  };
 }

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { buildElement } from "../../core/dom/build-element";
 import type { AppState } from "../../core/model/app-state";
 import { dispatchPwaEvent } from "../../core/platform/service-worker/window-events";
 import { setStabilityHold } from "../../core/platform/updates/stability-hold";
@@ -11,6 +12,7 @@ import { UPDATE_TEXTS } from "./update-texts";
 
 const RUNNING = "1.0-aaaaaaaaaaaa";
 const NEXT = "1.0-bbbbbbbbbbbb";
+const LATER = "1.0-cccccccccccc";
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const log = () => localStorage.getItem("tolvira_pwa_update_log_v1") ?? "";
@@ -45,6 +47,16 @@ async function openPage(builds: { worker: string; script: string }, state: Parti
   return { store, send, feature, location, registration, tellPage };
 }
 
+/** The next build is released while somebody uses the page. */
+async function openBeforeRelease(state?: Partial<AppState>) {
+  const builds = { worker: RUNNING, script: RUNNING };
+  const page = await openPage(builds, state);
+  await pass(0);
+  Object.assign(builds, { worker: NEXT, script: NEXT });
+  dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
+  return page;
+}
+
 describe("the automatic update", () => {
   test.each<[string, Partial<AppState>]>([
     ["a download", { fileTransfers: [fileTransfer({ status: "downloading" })] }],
@@ -52,7 +64,7 @@ describe("the automatic update", () => {
     ["loading history", { historyLoading: { "dm:1": true } }],
     ["a dialog", { modal: { kind: "update" } }],
   ])("waits for %s to end", async (_, busy) => {
-    const { store, location } = await openPage({ worker: NEXT, script: NEXT }, busy);
+    const { store, location } = await openBeforeRelease(busy);
     await pass(30_000);
     expect(location.reload).not.toHaveBeenCalled();
 
@@ -63,8 +75,11 @@ describe("the automatic update", () => {
     expect(sessionStorage.getItem("tolvira_force_recover")).toBeNull();
   });
 
-  test("waits for a recording that began while the new worker was taking over", async () => {
-    const { location, registration, tellPage } = await openPage({ worker: NEXT, script: NEXT });
+  test.each([
+    ["recording", true, 1],
+    ["signing in", false, 0],
+  ])("does not interrupt somebody who began %s while the new worker was taking over", async (_, authed, reloads) => {
+    const { store, location, registration, tellPage } = await openBeforeRelease({ authed });
     const { beginCaptureSession, releaseAllCaptures } = await import("../../core/platform/capture/capture-arbiter");
     const waiting = fakeWorker();
     waiting.postMessage.mockImplementation(() => tellPage({ type: "BUILD_ID", buildId: NEXT }));
@@ -72,29 +87,68 @@ describe("the automatic update", () => {
     await pass(5000);
     expect(waiting.postMessage).toHaveBeenLastCalledWith({ type: "SKIP_WAITING" }, []);
 
-    beginCaptureSession("voice");
+    if (authed) beginCaptureSession("voice");
+    else store.set({ authed: true });
     Object.assign(registration, { waiting: null });
     Object.assign(waiting, { state: "activated" }).dispatchEvent(new Event("statechange"));
     await pass(60_000);
     expect(location.reload).not.toHaveBeenCalled();
     releaseAllCaptures();
     await pass(800);
-    expect(location.reload).toHaveBeenCalledOnce();
+    expect(location.reload).toHaveBeenCalledTimes(reloads);
   });
 
   test("waits out a stability hold", async () => {
-    const { location } = await openPage({ worker: NEXT, script: NEXT });
+    const { location } = await openBeforeRelease();
     setStabilityHold("media_preview_failed");
     await pass(21_000);
-    expect(log()).toContain("auto_hold media_preview_failed:18800");
+    expect(log()).toContain("auto_hold media_preview_failed:20000");
     expect(location.reload).not.toHaveBeenCalled();
     await pass(200);
     expect(location.reload).toHaveBeenCalledOnce();
   });
 
+  test.each([
+    ["the page started", NEXT],
+    ["the page started on a slow network", ""],
+    ["somebody was filling in the sign-in form", RUNNING],
+  ])("costs no second password if the release was there when %s, but a later one is moved to", async (_, script) => {
+    const password = buildElement("input", { id: "auth-pw", value: "typed" });
+    document.body.append(password);
+    const builds = { worker: RUNNING, script };
+    const { store, location, registration } = await openPage(builds, { authed: false });
+    Object.assign(registration, { installing: fakeWorker() });
+    const signIn = () => store.set({ authed: true });
+    await pass(4000);
+    if (script !== RUNNING) signIn();
+    builds.worker = NEXT;
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
+    await pass(1000);
+    signIn();
+    await pass(60_000);
+    // The server announces it before the worker has it.
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: LATER });
+    await pass(60_000);
+    expect(location.reload).not.toHaveBeenCalled();
+    builds.worker = LATER;
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: LATER });
+    await pass(0);
+    expect(location.reload).toHaveBeenCalledOnce();
+  });
+
+  test("comes to a page that was left as it was, once the server turns it away", async () => {
+    const { store, feature, location } = await openPage({ worker: NEXT, script: NEXT });
+    store.subscribe(() => feature.scheduleAutoApplyPwaUpdate());
+    await pass(60_000);
+    expect(location.reload).not.toHaveBeenCalled();
+    store.set({ authed: false });
+    await pass(800);
+    expect(location.reload).toHaveBeenCalledOnce();
+  });
+
   test("rests for ten minutes after three restarts that did not reach the build", async () => {
     const restart = async (waitMs: number) => {
-      const { location } = await openPage({ worker: NEXT, script: NEXT });
+      const { location } = await openPage({ worker: NEXT, script: NEXT }, { authed: false });
       dispatchPwaEvent("tolvira:pwa-build", { buildId: RUNNING });
       await pass(waitMs);
       return location.reload.mock.calls.length;
@@ -116,7 +170,7 @@ describe("the automatic update", () => {
 
   test("gives an installing worker a slow network's time, and restarts as soon as it is ready", async () => {
     const builds = { worker: RUNNING, script: NEXT };
-    const { store, feature, location, registration } = await openPage(builds);
+    const { store, feature, location, registration } = await openPage(builds, { authed: false });
     // The app has every change of the state do so.
     store.subscribe(() => feature.scheduleAutoApplyPwaUpdate());
     const installing = fakeWorker();

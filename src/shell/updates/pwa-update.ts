@@ -111,6 +111,7 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
     if (reconciled || !isServiceWorkerUsable()) return;
     reconciled = true;
     const { workerId, releasedId } = await probeBuilds(await waitRegistrationReady());
+    autoApply.noteReleaseAtStart(releasedId);
     const offered = releasedId || workerId;
     if (!offered) return;
     if (!isNewer(offered)) {
