@@ -11,6 +11,15 @@ import { openInViewer } from "../support/viewer";
 const confirmButton = (page: Page) => page.getByRole("button", { name: "Отправить", exact: true });
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
 
+/** The status line shows all of its words. */
+async function expectWholeStatus(page: Page): Promise<void> {
+  const { clientHeight, scrollHeight } = await statusLine(page).evaluate((line) => ({
+    clientHeight: line.clientHeight,
+    scrollHeight: line.scrollHeight,
+  }));
+  expect(clientHeight).toBe(scrollHeight);
+}
+
 /** The keyboard lies over the page, which keeps its size. */
 async function openKeyboard(page: Page, heightAbove: number): Promise<void> {
   await page.evaluate((height) => {
@@ -128,11 +137,14 @@ test("a phone's header grows for a failure only", async ({ anna, boris, gateway,
 
   gateway.push(anna, { type: "message_edited", ok: false, reason: refusal });
   await expect(statusLine(page)).toContainText(refusal);
-  const { clientHeight, scrollHeight } = await statusLine(page).evaluate((line) => ({
-    clientHeight: line.clientHeight,
-    scrollHeight: line.scrollHeight,
-  }));
-  expect(clientHeight).toBe(scrollHeight);
+  await expectWholeStatus(page);
+});
+
+test("a phone says in full why the microphone doesn't work", async ({ anna, boris, openAs }) => {
+  const page = await openChatToWrite(await openAs(anna, { phone: true }), boris);
+  await page.locator(".composer-voice").tap();
+  await expect(page.getByRole("button", { name: "Освободить и повторить" })).toBeVisible();
+  await expectWholeStatus(page);
 });
 
 test("the news of a file with a long name leaves a desktop's chat where it is", async ({ anna, boris, openAs }) => {
