@@ -64,3 +64,14 @@ for (const [theme, system, background] of [
     await expect(page.locator(".boot")).toHaveCSS("background-color", background);
   });
 }
+
+test("a browser that darkens light pages leaves the light theme alone", async ({ openApp }) => {
+  const page = await openApp();
+  await page.emulateMedia({ colorScheme: "dark" });
+  await expect(page.locator("#auth-pages button[type=submit]")).toBeEnabled();
+  const header = page.locator("header").first();
+  const drawn = await header.screenshot({ animations: "disabled" });
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setAutoDarkModeOverride", { enabled: true });
+  expect(drawn.equals(await header.screenshot({ animations: "disabled" }))).toBe(true);
+});
