@@ -3,11 +3,9 @@ import { buildPwa } from "./scripts/build_pwa/plugin.ts";
 import { fewChunks } from "./scripts/vite/chunks.ts";
 import { inlineIcons } from "./scripts/vite/icons.ts";
 import { retryImports } from "./scripts/vite/retry-imports.ts";
-import { buildSettings } from "./scripts/vite/settings.ts";
+import { buildSettings, OLDEST_BROWSERS } from "./scripts/vite/settings.ts";
 import { bootWatchdog } from "./scripts/vite/watchdog.ts";
 
-/** The oldest browsers that the build serves; the README names them for the users. */
-const OLDEST_BROWSERS = ["safari16.2", "firefox121", "chrome111"];
 /** Newer versions of Node have a `localStorage` of their own, which would hide that of the tested page. */
 const WITHOUT_NODE_STORAGE = ["--no-experimental-webstorage"].filter((flag) =>
   process.allowedNodeEnvironmentFlags.has(flag),

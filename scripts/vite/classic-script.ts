@@ -1,5 +1,5 @@
 import { build } from "vite";
-import { buildSettings } from "./settings.ts";
+import { buildSettings, OLDEST_BROWSERS } from "./settings.ts";
 
 /** Bundles an entry module into one minified script that imports nothing. */
 export async function bundleClassicScript(entry: string): Promise<string> {
@@ -8,7 +8,11 @@ export async function bundleClassicScript(entry: string): Promise<string> {
     publicDir: false,
     logLevel: "warn",
     define: buildSettings(),
-    build: { write: false, rolldownOptions: { input: entry, output: { format: "iife" } } },
+    build: {
+      target: OLDEST_BROWSERS,
+      write: false,
+      rolldownOptions: { input: entry, output: { format: "iife" } },
+    },
   });
   if (!("output" in result)) throw new Error(`${entry} did not bundle into one script`);
   return result.output[0].code;
