@@ -73,6 +73,26 @@ test("a new avatar that was lost with the connection is sent again after the ret
   await expect(page.locator(".profile-avatar-btn")).toHaveClass(/avatar-img/);
 });
 
+test("a browser that gives out noise for pictures sends no avatar, and the user is told", async ({
+  anna,
+  gateway,
+  openAs,
+}) => {
+  const prepare = (page: Page) =>
+    page.addInitScript(() => {
+      CanvasRenderingContext2D.prototype.getImageData = (_left, _top, width, height) =>
+        new ImageData(crypto.getRandomValues(new Uint8ClampedArray(4 * width * height)), width, height);
+    });
+  const page = await openAs(anna, { prepare });
+  await openPage(page, "F2", "Профиль");
+  const chooser = page.waitForEvent("filechooser");
+  await button(page, "Загрузить…").click();
+  const photo = { name: "me.jpg", mimeType: "image/jpeg", buffer: await drawLandscape(1, 200, 200) };
+  await (await chooser).setFiles(photo);
+  await expect(statusLine(page)).toHaveText("Не удалось загрузить аватар: Не удалось прочитать изображение");
+  expect(gateway.received("avatar_set")).toEqual([]);
+});
+
 test("the theme and the skin apply at once", async ({ anna, openAs }) => {
   const page = await openAs(anna);
   const accent = () =>

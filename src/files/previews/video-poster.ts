@@ -1,4 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
+import { givesOutNoise } from "../../core/platform/drawing-noise";
 import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-urls";
 
 export const POSTER_TYPE = "image/jpeg";
@@ -37,7 +38,7 @@ async function drawFrame(video: HTMLVideoElement) {
   const h = Math.max(1, Math.round(mediaH * scale));
   const canvas = buildElement("canvas", { width: w, height: h });
   const context = canvas.getContext("2d");
-  if (!context) return null;
+  if (!context || givesOutNoise()) return null;
   context.drawImage(video, 0, 0, w, h);
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, POSTER_TYPE, POSTER_QUALITY));
   return blob && { blob, w, h, mediaW, mediaH };

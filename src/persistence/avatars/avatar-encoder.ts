@@ -1,4 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
+import { givesOutNoise } from "../../core/platform/drawing-noise";
 import { readAsDataUrl } from "../../core/platform/object-urls";
 import { MIB } from "../../core/units";
 import { parseAvatarDataUrl } from "./avatar-transport";
@@ -71,6 +72,7 @@ async function exportSquare(square: HTMLCanvasElement, sidePx: number, { type, q
 export async function encodeAvatarFromFile(file: File): Promise<string> {
   if (!file.type.startsWith("image/") && !IMAGE_FILE_NAME.test(file.name)) throw new Error("not_image");
   if (file.size > MAX_FILE_BYTES) throw new Error("file_too_large");
+  if (givesOutNoise()) throw new Error("image_load_failed");
 
   const square = await cropFile(file);
   let lastError: unknown;
