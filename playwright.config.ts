@@ -38,6 +38,8 @@ export default defineConfig({
     locale: "ru-RU",
     launchOptions: {
       executablePath: findBrowser("chromium"),
+      // Counts where none is found. Playwright would then take its light browser, which has no microphone.
+      channel: "chromium",
       args: [
         "--disable-gpu",
         "--disable-quic",

@@ -7,7 +7,7 @@ const BROWSERS = {
     setting: "CHROMIUM_PATH",
     programs: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
     debianPackages: "chromium fonts-noto-color-emoji",
-    otherInstall: "npx playwright install chromium",
+    otherInstall: "npx playwright install --no-shell chromium",
   },
   firefox: {
     setting: "FIREFOX_PATH",
