@@ -50,7 +50,7 @@ async function start() {
   onTestFinished(async () => {
     await gateway.close();
     server.close();
-    rmSync(dataDir, { recursive: true });
+    rmSync(dataDir, { recursive: true, maxRetries: 3 });
   });
   async function restart() {
     await gateway.close();

@@ -256,27 +256,27 @@ test("Ctrl+Z takes back an emoji, a quote and the markup of a post, one by one",
   const pickEmoji = (emoji: string) => page.locator(`.emoji-popover [data-emoji="${emoji}"]`).first().click();
 
   await page.keyboard.insertText("🇺🇦 в пять ");
-  await page.keyboard.press("Control+Home");
+  await composer(page).evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(0, 0));
   await page.getByRole("button", { name: "Открыть эмодзи" }).click();
   await pickEmoji("🇺🇸");
-  await page.keyboard.press("Control+a");
+  await page.keyboard.press("ControlOrMeta+a");
   await pickEmoji("😀");
-  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять ", "🇺🇦 в пять "]);
-  await expectSteps("Control+Shift+z", ["🇺🇸🇺🇦 в пять ", "😀"]);
-  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять "]);
+  await expectSteps("ControlOrMeta+z", ["🇺🇸🇺🇦 в пять ", "🇺🇦 в пять "]);
+  await expectSteps("ControlOrMeta+Shift+z", ["🇺🇸🇺🇦 в пять ", "😀"]);
+  await expectSteps("ControlOrMeta+z", ["🇺🇸🇺🇦 в пять "]);
   await page.keyboard.press("Escape");
 
   await line(page, "Когда?").selectText();
   await chooseFromMenu(line(page, "Когда?"), "msg_quote");
   await page.keyboard.insertText("Да");
-  await expectSteps("Control+z", ["🇺🇸🇺🇦 в пять\n\n> Когда?\n", "🇺🇸🇺🇦 в пять "]);
+  await expectSteps("ControlOrMeta+z", ["🇺🇸🇺🇦 в пять\n\n> Когда?\n", "🇺🇸🇺🇦 в пять "]);
 
   await openChatToWrite(page, board);
   await control(page, "board-editor-toggle").click();
   await page.keyboard.insertText("Выпуск");
   await control(page, "board-tool-heading").click();
   await control(page, "board-tool-divider").click();
-  await expectSteps("Control+z", ["# Выпуск", "Выпуск"]);
+  await expectSteps("ControlOrMeta+z", ["# Выпуск", "Выпуск"]);
   await openChatToWrite(page, boris);
   await expect(composer(page)).toHaveValue("🇺🇸🇺🇦 в пять ");
 });
@@ -300,10 +300,10 @@ test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is bein
   const expectOwnSteps = async (before: string, typed: string) => {
     await expect(composer(page)).toHaveValue(before);
     await page.keyboard.type(typed);
-    await hold("Control+z");
+    await hold("ControlOrMeta+z");
     await expect(composer(page)).toBeFocused();
     await expect(composer(page)).toHaveValue(before);
-    await hold("Control+Shift+z");
+    await hold("ControlOrMeta+Shift+z");
     await expect(composer(page)).toHaveValue(before + typed);
     await expect(composer(page)).toBeFocused();
   };
@@ -311,10 +311,10 @@ test("a held Ctrl+Z and Ctrl+Shift+Z reach no further than the text that is bein
   await page.keyboard.type("sent");
   await page.keyboard.press("Enter");
   await expectOwnSteps("", "for Boris");
-  await hold("Control+z");
+  await hold("ControlOrMeta+z");
 
   await openChatToWrite(page, group);
-  await hold("Control+Shift+z");
+  await hold("ControlOrMeta+Shift+z");
   await expectOwnSteps("", "for all");
   await openChatToWrite(page, boris);
   await openChatToWrite(page, group);
@@ -343,7 +343,7 @@ test("undoing stays in the field that is in use, and leaves the others as they a
     await page.keyboard.type("abc");
   };
   const holdUndo = async () => {
-    for (let times = 0; times < 6; times++) await page.keyboard.press("Control+z");
+    for (let times = 0; times < 6; times++) await page.keyboard.press("ControlOrMeta+z");
   };
   for (const field of [text, description, filter]) await writeIn(field);
 
@@ -382,14 +382,14 @@ test("undoing keeps to the chat and the field also in an old browser", async ({ 
     "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/111.0.0.0 Safari/537.36";
   const page = await openChatToWrite(await openAs(anna, { prepare, userAgent }), boris);
   await page.keyboard.type("for Boris");
-  await page.keyboard.press("Control+a");
+  await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.press("Backspace");
   await openChatToWrite(page, group);
-  await page.keyboard.press("Control+z");
+  await page.keyboard.press("ControlOrMeta+z");
   await expect(composer(page)).toHaveValue("");
   await page.keyboard.type("sent");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+z");
+  await page.keyboard.press("ControlOrMeta+z");
   await expect(composer(page)).toHaveValue("");
   await expect(composer(page)).toBeFocused();
 
@@ -398,7 +398,7 @@ test("undoing keeps to the chat and the field also in an old browser", async ({ 
   await filter.click();
   await page.keyboard.type("abc");
   await composer(page).click();
-  for (let times = 0; times < 3; times++) await page.keyboard.press("Control+z");
+  for (let times = 0; times < 3; times++) await page.keyboard.press("ControlOrMeta+z");
   await expect(composer(page)).toHaveValue("");
   await expect(filter).toHaveValue("abc");
 });

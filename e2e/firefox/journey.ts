@@ -97,9 +97,7 @@ test("a user signs in, talks, reads back, shares a photo and saves a file", asyn
       await page.setViewport({ width: 1440, height: 900 });
       await expect.poll(() => chatEndGap(page)).toBeLessThanOrEqual(1);
     }
-    await page.keyboard.down("Control");
-    await page.keyboard.press("a");
-    await page.keyboard.up("Control");
+    await page.$eval(".input-wrap textarea", (field) => field.select());
     await page.keyboard.press("Backspace");
   });
 

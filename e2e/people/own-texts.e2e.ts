@@ -58,7 +58,7 @@ test("what was written about one group can't be called back into the description
   await openChatToWrite(page, second);
   await description.click();
   await page.keyboard.type("5B");
-  for (const key of ["Control+z", "Control+Shift+z"]) {
+  for (const key of ["ControlOrMeta+z", "ControlOrMeta+Shift+z"]) {
     for (let times = 0; times < 12; times++) await page.keyboard.press(key);
   }
   await expect(description).toHaveValue("5B");

@@ -11,8 +11,10 @@ export async function buildRelease(
   settings: Record<string, string> = OTHER_SETTINGS,
 ): Promise<string> {
   const env = { ...process.env, ...settings };
-  // Vite allows one build per project at a time; these run side by side, each into a directory of its own.
-  await promisify(execFile)("npx", ["vite", "build", "--bypass-lock", "--outDir", directory], { env });
+  // Windows starts no `npx` without a shell. Vite allows one build per project at a time; these run side by side, each
+  // into a directory of its own.
+  const command = ["node_modules/vite/bin/vite.js", "build", "--bypass-lock", "--outDir", directory];
+  await promisify(execFile)(process.execPath, command, { env });
   const [, buildId] = /BUILD_ID = "(.+)"/.exec(readFileSync(join(directory, "sw.js"), "utf8")) ?? [];
   if (!buildId) throw new Error("The release's worker names no build");
   return buildId;

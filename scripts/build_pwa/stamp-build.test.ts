@@ -15,7 +15,7 @@ const SITE = {
 
 function build(changes: Record<string, string> = {}, workerCode = "start();") {
   const directory = mkdtempSync(join(tmpdir(), "tolvira-build-"));
-  onTestFinished(() => rmSync(directory, { recursive: true }));
+  onTestFinished(() => rmSync(directory, { recursive: true, maxRetries: 3 }));
   for (const [path, content] of Object.entries({ ...SITE, ...changes })) {
     mkdirSync(dirname(join(directory, path)), { recursive: true });
     writeFileSync(join(directory, path), content);
