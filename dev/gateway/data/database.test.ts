@@ -1,22 +1,20 @@
 // @vitest-environment node
-import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { loadDatabase, saveDatabase } from "./database";
 
-vi.mock(import("node:fs"), async (importOriginal) => {
-  const fs = await importOriginal();
-  return { ...fs, renameSync: vi.fn(fs.renameSync) };
-});
-
-test("a file that another program has open for a moment is replaced after that", () => {
+test("a file that can't be replaced for a moment is replaced after that", () => {
   const directory = mkdtempSync(join(tmpdir(), "database-"));
   onTestFinished(() => rmSync(directory, { recursive: true, maxRetries: 3 }));
-  vi.mocked(renameSync).mockImplementationOnce(() => {
-    throw Object.assign(new Error("operation not permitted"), { code: "EPERM" });
-  });
+  const db = loadDatabase(directory);
+  // No system replaces a folder by a file.
+  const obstacle = join(directory, "database.bin");
+  mkdirSync(obstacle);
+  spawn(process.execPath, ["-e", "setTimeout(() => fs.rmdirSync(process.argv[1]), 100)", obstacle]);
 
-  saveDatabase(directory, { ...loadDatabase(directory), lastMessageId: 7 });
+  saveDatabase(directory, { ...db, lastMessageId: 7 });
   expect(loadDatabase(directory).lastMessageId).toBe(7);
 });
