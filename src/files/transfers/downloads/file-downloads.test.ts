@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { sleep } from "../../../core/async/sleep";
 import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
 import { dispatchPwaEvent, type PwaEventName } from "../../../core/platform/service-worker/window-events";
 import { MIB } from "../../../core/units";
@@ -143,6 +144,35 @@ describe("over HTTP", () => {
       status: "Файл готов: photo.jpg",
       modal: { kind: "file_viewer", url: record()?.url },
     });
+  });
+
+  test.each([
+    ["pauses on a slow link while a file that the user wants comes", 1000, '"v1"', [undefined, "bytes=40000-"]],
+    ["is not interrupted on a quick one", 100, '"v1"', [undefined]],
+    ["is not interrupted if it might have to start again", 1000, 'W/"v1"', [undefined]],
+  ])("a background download %s", async (_, blockMs, ETag, ranges) => {
+    const size = 200_000;
+    const requests = stubFetch(async ({ url, headers: { Range = "" } }) => {
+      if (url.endsWith("note")) return sleep(10_000).then(() => new Response(BYTES));
+      let at = Number(/\d+/.exec(Range) ?? 0);
+      const range = Range && { "Content-Range": `bytes ${at}-${size - 1}/${size}` };
+      const stream = new ReadableStream({
+        async pull(controller) {
+          await sleep(blockMs);
+          if (at < size) controller.enqueue(new Uint8Array(10_000));
+          else controller.close();
+          at += 10_000;
+        },
+      });
+      return new Response(stream, { status: Range ? 206 : 200, headers: { ETag, ...range } });
+    });
+    const { files, receive, record } = fileRuntime(CHAT);
+    receive("file_url", { ...PHOTO, size });
+    files.fileGet.enqueue("f0");
+    receive("file_url", { ...ADDRESS, file_id: "f0", url: "/note" });
+    await settle(LONG_MS);
+    expect(record()?.status).toBe("complete");
+    expect(requests.filter(({ url }) => url.endsWith("1")).map(({ headers }) => headers.Range)).toEqual(ranges);
   });
 
   test("a click during the thumbnail's fetch still brings the whole file", async () => {

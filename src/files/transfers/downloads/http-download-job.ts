@@ -51,7 +51,8 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   }
 
   /** Answers the type that the server gave the file. */
-  async function transfer({ fileId, url, cancellation }: HttpDownloadJob, download: FileDownloadState) {
+  async function transfer(job: HttpDownloadJob, download: FileDownloadState) {
+    const { fileId, url, cancellation } = job;
     const { mime } = await resumableDownload({
       url,
       expectedSize: download.size,
@@ -60,6 +61,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       waitForConnection: () => waitForConnection(store, cancellation.signal),
       refreshUrl: () => refreshUrl(fileId, cancellation.signal),
       onReset: (reason) => restart(download, reason),
+      mustGiveWay: () => job.isUserServed() && !wishes.isAsked(fileId),
       onChunk(bytes) {
         if (!downloads.take(download, bytes)) throw new Error("stream_post_failed");
       },

@@ -15,6 +15,8 @@ export interface HttpDownloadJob {
   cancellation: AbortController;
   /** Cancelled because nobody wants the file any more: its end concerns nobody. */
   quiet: boolean;
+  /** Whether a file that the user has asked for is being downloaded. */
+  isUserServed: () => boolean;
 }
 
 interface HttpDownloadQueueOptions {
@@ -38,6 +40,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
   const drainer = createDebouncer(drain);
   const scheduleDrain = () => drainer.scheduleOnce();
 
+  const isUserServed = () => ofPriority(inFlight, "high").length > 0;
   const isQueuedOrActive = (fileId: string) => queued.has(fileId) || inFlight.has(fileId);
 
   function queueState() {
@@ -91,7 +94,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
 
   function enqueue(fileId: string, url: string, priority: FilePriority): void {
     const cancellation = new AbortController();
-    queued.set(fileId, { fileId, url, priority, queuedAtMs: Date.now(), cancellation, quiet: false });
+    queued.set(fileId, { fileId, url, priority, queuedAtMs: Date.now(), cancellation, quiet: false, isUserServed });
     trace("file.http.enqueue", { fileId, priority });
     scheduleDrain();
   }

@@ -53,6 +53,7 @@ async function download(answers: Answer[], overrides: Partial<Parameters<typeof 
     onReset() {
       text = "";
     },
+    mustGiveWay: () => false,
     onChunk(bytes) {
       text += new TextDecoder().decode(bytes);
     },

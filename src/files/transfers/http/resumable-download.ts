@@ -6,6 +6,10 @@ import { parseContentRange, parseRetryAfterSeconds } from "./response-headers";
 import { fetchUnlessStalled, unlessStalled } from "./stall-limit";
 
 const MAX_URL_REFRESHES = 2;
+/** A link that needs longer than this for so many bytes has no room for two downloads. */
+const SLOW_LINK = { bytes: 48_000, ms: 3000 };
+/** By then the link may be quick again. */
+const LONGEST_PAUSE_S = 30;
 
 type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 
@@ -22,6 +26,8 @@ interface DownloadOptions {
   refreshUrl: () => Promise<string>;
   /** The bytes delivered so far are void: the file starts again. */
   onReset: (reason: ResetReason) => void;
+  /** Whether a more urgent download is under way. On a slow link, this one then pauses. */
+  mustGiveWay: () => boolean;
   onChunk: (bytes: Uint8Array<ArrayBuffer>) => void | Promise<void>;
   onProgress: (progress: { received: number; total: number | null }) => void;
 }
@@ -97,6 +103,16 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     options.onProgress({ received: offset, total });
   }
 
+  /** Without a strong validator, the file might start again. Near its end, a pause would gain little. */
+  const canPause = () => etag?.startsWith('"') && resets === 0 && (total ?? 0) - offset > SLOW_LINK.bytes;
+
+  async function pause(): Promise<false> {
+    // The address may expire in every pause.
+    refreshes = 0;
+    for (let s = 0; s < LONGEST_PAUSE_S && options.mustGiveWay(); s++) await sleep(1000, signal);
+    return false;
+  }
+
   /** Answers whether the body was read to its end. */
   async function readBody(response: Response): Promise<boolean> {
     if (!response.body) {
@@ -104,6 +120,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
       return true;
     }
     const reader = response.body.getReader();
+    let mark = { offset, at: Date.now() };
     try {
       for (;;) {
         const block = await unlessStalled(reader.read()).catch((error: unknown) => ({ error }));
@@ -111,6 +128,11 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
         if ("error" in block) return await backOff(block.error);
         if (block.done) return true;
         await deliver(block.value);
+        if (offset - mark.offset > SLOW_LINK.bytes) mark = { offset, at: Date.now() };
+        else if (Date.now() - mark.at > SLOW_LINK.ms && canPause() && options.mustGiveWay()) {
+          discardBody(reader);
+          return await pause();
+        }
       }
     } finally {
       discardBody(reader);
