@@ -2,12 +2,12 @@ import type { ChatMessage } from "../../core/model/message";
 import type { HistoryResult } from "./history-result";
 
 type LineChange = (line: ChatMessage) => ChatMessage;
-type PageName = Pick<HistoryResult, "key" | "beforeId" | "preview">;
+export type PageName = Pick<HistoryResult, "key" | "beforeId" | "preview">;
 
 /** More than can come while a page is under way. */
 const MAX_CHANGES = 500;
 
-const nameOf = ({ key, beforeId, preview }: PageName) => `${key} ${beforeId} ${preview}`;
+export const pageNameOf = ({ key, beforeId, preview }: PageName) => `${key} ${beforeId} ${preview}`;
 
 /**
  * The edits, reactions and deletions that the server tells live. They can overtake a page of history which was written
@@ -22,7 +22,7 @@ export function createLiveChanges() {
   const knownWhenAsked = new Map<string, number>();
 
   return {
-    onPageAsked: (page: PageName): void => void knownWhenAsked.set(nameOf(page), changeCount),
+    onPageAsked: (page: PageName): void => void knownWhenAsked.set(pageNameOf(page), changeCount),
 
     noteChange(id: number, change: LineChange): void {
       changes = [...changes.slice(1 - MAX_CHANGES), { number: changeCount++, id, change }];
@@ -34,7 +34,7 @@ export function createLiveChanges() {
 
     /** The rows of an answer, without the deleted messages, and with all changes that came after the request. */
     withLiveChanges(answer: PageName, rows: readonly ChatMessage[]): ChatMessage[] {
-      const known = knownWhenAsked.get(nameOf(answer)) ?? 0;
+      const known = knownWhenAsked.get(pageNameOf(answer)) ?? 0;
       const news = changes.filter(({ number }) => number >= known);
       const update = (row: ChatMessage) =>
         news.reduce((line, { id, change }) => (id === line.id ? change(line) : line), row);

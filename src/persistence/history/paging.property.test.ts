@@ -72,6 +72,11 @@ function createWorld(liberties: Liberties) {
     pageUp: () => rig.history.requestMoreHistory(),
     deliver: () => rig.deliverNext(),
     settle: () => rig.settle(),
+    /** After late answers, pages have fewer rows. */
+    async settleLate() {
+      await wait(6000);
+      await rig.settle();
+    },
     error: () => rig.history.clearPendingRequests(),
     waitBriefly: () => wait(4000),
     waitLong: () => wait(3_600_000),
@@ -91,6 +96,7 @@ const RARE: StepName[] = [
   "preview",
   "close",
   "deliver",
+  "settleLate",
   "error",
   "waitLong",
   "clearCache",

@@ -60,7 +60,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
 
   function tick(): void {
     const state = store.get();
-    if (!state.authed) jobs.clear();
+    if (!state.authed || core.pageRows.isSlow()) jobs.clear();
     else if (!isBackgroundWelcome(state) || !core.areRoomsListed()) return;
     else if (!deviceCaps.prefetchAllowed || isPageHidden()) {
       if (jobs.hasQueued()) ticker.schedule(limits.pausedDelayMs);

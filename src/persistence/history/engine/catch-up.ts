@@ -2,6 +2,7 @@ import { createKeyedTimers } from "../../../core/async/keyed-timers";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { extendCachedRun } from "../../message-cache/history-cache";
 import type { HistoryResult } from "../history-result";
+import { getHistorySync } from "../history-sync";
 import { withLongerRun } from "../merge-page";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
@@ -17,7 +18,8 @@ interface Asked {
  * Asks for what has come since a known message, page by page until nothing newer comes, and tells whoever waits for the
  * chat to be up to date.
  */
-export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceCaps, sendRequest }: EngineCore) {
+export function createCatchUp(core: EngineCore) {
+  const { store, marks, missed, budgets, timeouts, deviceCaps, pageRows, sendRequest } = core;
   // What this tab has asked for. `marks.delta` cannot tell that: the answer to another tab's request, which this tab
   // hears too, clears it.
   const asked = new Map<string, Asked>();
@@ -46,10 +48,11 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
   }
 
   /** Without an id to start from, asks for the newest page instead. */
-  function sendDelta(key: string, sinceId: number | null, limit: number): void {
+  function sendDelta(key: string, sinceId: number | null, limit: number, isWhole = false): void {
     startRequest(key, { sinceId, limit });
     budgets.record(key, "delta");
-    sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
+    const newest = { since_id: null, before_id: 0, limit: Math.min(limit, PAGE_ROWS) };
+    sendRequest(key, sinceId ? { since_id: sinceId, limit } : newest, isWhole);
   }
 
   function endDelta(key: string): void {
@@ -57,13 +60,22 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
     timeouts.forget(key, "delta");
   }
 
-  function onNewestPage(key: string): void {
-    missed.settle(key);
+  function onNewestPage({ key, rows, oldestId }: HistoryResult, isCut: boolean): void {
+    const { contiguousTo } = getHistorySync(store.get(), key);
+    const joins = oldestId <= (contiguousTo ?? 0);
+    missed.settle(key, isCut && joins);
     if (asked.get(key)?.sinceId === null) {
       asked.delete(key);
       endDelta(key);
     }
-    release(key, true);
+    if (!isCut || joins || !waiters.has(key)) release(key, true);
+    else {
+      // What is waited for may lie in the gap below the page.
+      goOnWaiting(key);
+      sendDelta(key, contiguousTo, PAGE_ROWS, !contiguousTo);
+    }
+    // What has changed below it comes as soon as a page may have more rows.
+    if (missed.has(key) && pageRows.most() > rows.length) sendDelta(key, null, PAGE_ROWS);
   }
 
   function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {
@@ -109,7 +121,7 @@ export function createCatchUp({ store, marks, missed, budgets, timeouts, deviceC
    */
   function askForChanges(key: string): void {
     if (key === selectedConversationKey(store.get())) {
-      sendDelta(key, null, PAGE_ROWS);
+      sendDelta(key, null, pageRows.cautious());
     } else {
       endDelta(key);
       missed.note(key);

@@ -11,6 +11,7 @@ import { createLiveChanges } from "../live-changes";
 import { createHeldMessages } from "./held-messages";
 import { historyLimitsFor } from "./history-limits";
 import { createMissedNews } from "./missed-news";
+import { createPageRows } from "./page-rows";
 import { createPagingBypass } from "./paging-bypass";
 import { createRepeatBudgets } from "./repeat-budgets";
 import { createRequestTimeouts, type RequestTimeout } from "./request-timeouts";
@@ -43,13 +44,17 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
 
   const held = createHeldMessages(store);
   const liveChanges = createLiveChanges();
+  const pageRows = createPageRows();
 
-  function sendRequest(key: string, fields: PageFields): void {
+  /** `isWhole` keeps the limit, however slow the connection is. */
+  function sendRequest(key: string, fields: PageFields, isWhole = false): void {
     const { before_id: beforeId = null, preview = false } = fields;
     if (beforeId === 0) held.note(key);
-    liveChanges.onPageAsked({ key, beforeId, preview });
+    const page = { key, beforeId, preview };
+    liveChanges.onPageAsked(page);
     const request = historyRequestForChatKey(key);
-    if (request) send({ ...request, ...fields });
+    const limit = isWhole ? fields.limit : pageRows.limitFor(page, fields.limit);
+    if (request) send({ ...request, ...fields, limit });
   }
 
   function logRequest(key: string, mode: string, detail: object): void {
@@ -85,6 +90,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     marks,
     held,
     liveChanges,
+    pageRows,
     missed: createMissedNews(),
     budgets: createRepeatBudgets(),
     bypass: createPagingBypass(),

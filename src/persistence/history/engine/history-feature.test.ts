@@ -1,6 +1,7 @@
 import "fake-indexeddb/auto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { detectDeviceCaps } from "../../../core/platform/device/device-caps";
+import { asList, asRecord } from "../../../core/readers";
 import { withUserLoggedOut } from "../../../realtime/sign-in/signed-out-state";
 import { cacheSettled, historyRig, idRange, useFakeClock, wireRow } from "../../../testing/history-rig";
 import { BASE_TS, incoming, outboxEntry, PEER, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../../testing/messages";
@@ -437,6 +438,85 @@ test.each([
   const seek = seekHistoryToMessage({ store: rig.store, send: rig.send, chatKey: PEER_KEY, msgId });
   await rig.settle();
   expect(await seek).toEqual(result);
+});
+
+const LATE_MS = 6000;
+
+/** After a late answer. The device holds the messages 1 to `cachedId`. */
+async function slowRig(serverIds: number[], cachedId: number, overrides = {}) {
+  await cacheNewestPage(idRange(1, cachedId), false);
+  const rig = historyRig(serverIds, { ...CLOSED, ...overrides });
+  void rig.history.catchUp(PEER_KEY);
+  vi.advanceTimersByTime(LATE_MS);
+  rig.disconnect();
+  rig.reconnect();
+  rig.requests.length = 0;
+  return rig;
+}
+
+/** Answers with the ids that have come. */
+async function settleLate(rig: ReturnType<typeof historyRig>): Promise<number[]> {
+  const ids: number[] = [];
+  await cacheSettled();
+  while (rig.inTransit.length > 0) {
+    ids.push(...asList(rig.inTransit[0]?.rows).map((row) => Number(asRecord(row).id)));
+    vi.advanceTimersByTime(LATE_MS);
+    rig.deliverNext();
+    await cacheSettled();
+  }
+  return ids;
+}
+
+test("after late answers, pages have fewer rows, and more again once full ones come quickly", async () => {
+  const rig = await openedRig(idRange(1, 2000));
+  for (const ms of [LATE_MS, LATE_MS, LATE_MS, 0, 0, 0]) {
+    vi.advanceTimersByTime(3000);
+    rig.history.requestMoreHistory();
+    await cacheSettled();
+    vi.advanceTimersByTime(ms);
+    await rig.settle();
+  }
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 50, 25, 25, 50, 200]);
+  expect(rig.ids()).toEqual(idRange(Number(rig.ids()[0]), 2000));
+});
+
+test("if the first answer after a return is not quick, what has changed is asked for with few rows at first", async () => {
+  const rig = await openedRig(idRange(1, 300));
+  rig.disconnect();
+  rig.reconnect();
+  rig.open();
+  vi.advanceTimersByTime(1300);
+  await rig.settle();
+  expect(rig.requests.filter(({ before_id }) => before_id === 0).map(({ limit }) => limit)).toEqual([25, 200]);
+});
+
+test("while answers are late, the caches of closed chats are not filled", async () => {
+  const rig = await slowRig(idRange(1, 400), 10);
+  await runBackground(rig);
+  expect(rig.requests).toEqual([]);
+});
+
+test("what has changed below a small page shows as soon as the connection is quick", async () => {
+  const rig = await slowRig(idRange(1, 200), 200);
+  rig.open();
+  await settleLate(rig);
+  const changed = () => rig.store.get().conversations[PEER_KEY]?.filter(({ text }) => text !== "cached").length;
+  expect(changed()).toBe(50);
+  vi.advanceTimersByTime(600_000);
+  rig.open();
+  await rig.settle();
+  expect(changed()).toBe(200);
+});
+
+test("who waits for a chat to be up to date gets also the messages below a small page", async () => {
+  const rig = await slowRig(idRange(1, 300), 100);
+  rig.open();
+  await cacheSettled();
+  const caughtUp = vi.fn();
+  void rig.history.catchUp(PEER_KEY).then(caughtUp);
+  const ids = await settleLate(rig);
+  expect(caughtUp).toHaveBeenCalledExactlyOnceWith(true);
+  expect(new Set(ids)).toEqual(new Set(idRange(100, 300)));
 });
 
 test("a seek ends when it is cancelled, and when a page does not come", async () => {

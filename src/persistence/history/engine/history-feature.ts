@@ -30,7 +30,7 @@ interface HistoryOptions extends EngineOptions, PagingView {
  */
 export function createHistoryFeature(options: HistoryOptions) {
   const core = createEngineCore(options, onTimeout);
-  const { store, marks, held, liveChanges, missed, timeouts, bypass } = core;
+  const { store, marks, held, liveChanges, pageRows, missed, timeouts, bypass } = core;
   const autoScroll = createPendingAutoScroll(options.scrollToBottom);
   const catchUp = createCatchUp(core);
   const newest = createNewestRequests(core, catchUp, (key) => {
@@ -53,14 +53,15 @@ export function createHistoryFeature(options: HistoryOptions) {
     const facts = { rows: rows.length, before: beforeId, preview, hasMore, readUpToId };
     pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
 
+    const isCut = pageRows.onAnswer(answer);
     if (catchUp.onMessageBefore(answer)) return;
     bypass.onAnswer(state, answer);
-    if (!preview) endRequest(answer);
-    previews.onAnswer(answer);
+    if (!preview) endRequest(answer, isCut);
+    previews.onAnswer(answer, isCut);
     background.peek()?.onAnswer(key);
   }
 
-  function endRequest(answer: HistoryResult): void {
+  function endRequest(answer: HistoryResult, isCut: boolean): void {
     const { key, beforeId } = answer;
     if (beforeId === null) {
       catchUp.onDelta(answer);
@@ -70,7 +71,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     // for the reader's, and only that one has a time-out.
     const isPrefetched = !marks.page.delete(key) && marks.prefetch.stop(key);
     if (!isPrefetched) timeouts.forget(key, "before");
-    if (beforeId === 0) catchUp.onNewestPage(key);
+    if (beforeId === 0) catchUp.onNewestPage(answer, isCut);
   }
 
   function onTimeout(timeout: RequestTimeout): void {
@@ -166,6 +167,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     previews.forgetConnection();
     dropRequests();
     liveChanges.forgetConnection();
+    pageRows.forgetConnection();
     catchUp.abandon();
     bypass.clear();
     older.forgetConnection();

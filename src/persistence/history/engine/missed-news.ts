@@ -14,7 +14,11 @@ export function createMissedNews() {
     onAsked(key: string): void {
       if (chats.has(key)) chats.set(key, "asked");
     },
-    settle: (key: string): void => void chats.delete(key),
+    /** A page that was cut short leaves out what has changed below it. */
+    settle(key: string, isCut: boolean): void {
+      if (isCut) chats.set(key, "asked");
+      else chats.delete(key);
+    },
     clear: (): void => chats.clear(),
   };
 }

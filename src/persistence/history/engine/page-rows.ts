@@ -1,0 +1,65 @@
+import type { HistoryResult } from "../history-result";
+import { type PageName, pageNameOf } from "../live-changes";
+import { PAGE_ROWS } from "./history-limits";
+
+const LATE_MS = 5000;
+const QUICK_MS = 1000;
+const FEWER_ROWS = 50;
+const FEWEST_ROWS = 25;
+
+/**
+ * How many rows a page may have. While 200 long texts come through a slow connection, nothing else does for a minute,
+ * and the client takes the connection for dead. So after a late answer it asks for fewer, and for more again once full
+ * pages come quickly.
+ */
+export function createPageRows() {
+  let most = PAGE_ROWS;
+  let wasQuick = true;
+  const underWay = new Map<string, { at: number; limit: number }>();
+
+  /** A page is late even before it has come. And if the last one was not quick, those under way may be late, too. */
+  function isSlow(): boolean {
+    for (const page of underWay.values()) {
+      if (!(performance.now() - page.at > LATE_MS)) continue;
+      most = Math.min(most, page.limit > FEWER_ROWS ? FEWER_ROWS : FEWEST_ROWS);
+      // It counts once, and will not pass for quick.
+      page.at = Number.NaN;
+    }
+    return most < PAGE_ROWS || (!wasQuick && underWay.size > 0);
+  }
+
+  function limitFor(page: PageName, wanted: number): number {
+    const limit = isSlow() ? Math.min(wanted, most) : wanted;
+    if (limit >= FEWEST_ROWS) underWay.set(pageNameOf(page), { at: performance.now(), limit });
+    return limit;
+  }
+
+  /** Answers whether the page was cut short. */
+  function onAnswer(answer: HistoryResult): boolean {
+    isSlow();
+    const name = pageNameOf(answer);
+    const page = underWay.get(name);
+    if (!page) return false;
+    underWay.delete(name);
+    wasQuick = performance.now() - page.at < QUICK_MS;
+    if (page.limit > FEWER_ROWS || answer.rows.length < page.limit) return false;
+    if (wasQuick) most = Math.max(most, page.limit < FEWER_ROWS ? FEWER_ROWS : PAGE_ROWS);
+    else most = Math.min(most, page.limit);
+    return answer.hasMore !== false;
+  }
+
+  function forgetConnection(): void {
+    isSlow();
+    underWay.clear();
+  }
+
+  return {
+    isSlow,
+    limitFor,
+    onAnswer,
+    forgetConnection,
+    most: () => most,
+    /** For a page that can do with fewer rows at first: how many, after the answer that has just come. */
+    cautious: () => (wasQuick ? PAGE_ROWS : FEWEST_ROWS),
+  };
+}
