@@ -68,6 +68,8 @@ const texts = (page: GatewayMessage) => (page.rows as { text: string }[]).map(({
 
 test("contacts exchange a message, and a stranger can neither write, edit nor befriend unasked", async () => {
   const { anna, boris, stranger } = await start();
+  // Over a slow network, texts need a fifth of the time.
+  expect(anna.socket.extensions).toBe("permessage-deflate");
   const ack = await anna.ask({ type: "send", to: boris.id, text: "Привет" }, "message_delivered");
   expect(await boris.next("message")).toMatchObject({ id: ack.id, from: anna.id, text: "Привет" });
   expect((await boris.next("unread_counts")).counts).toEqual({ [anna.id]: 1 });

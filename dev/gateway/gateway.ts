@@ -64,6 +64,8 @@ export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_W
     server,
     path: "/ws",
     maxPayload: FRAME_MAX_BYTES,
+    // Without a context, frames of less than 1 KB go as they are, and at once.
+    perMessageDeflate: { serverNoContextTakeover: true, clientNoContextTakeover: true },
     verifyClient: () => wiretap.admitsSocket(),
   });
   const closings = new Set<Promise<void>>();
