@@ -91,14 +91,36 @@ test.each([
   expect(sockets.all).toHaveLength(attempts + 1);
 });
 
-test("a socket that does not open is given up after 20 seconds", () => {
+test("a socket that does not open is given up after 20 seconds, and the ones after it after 40", () => {
   const { sockets, statuses } = startClient();
-  vi.advanceTimersByTime(19_999);
-  expect(sockets.all).toHaveLength(1);
-  vi.advanceTimersByTime(401);
+  const secondsUntilGivenUp = () => {
+    const startedAt = Date.now();
+    while (sockets.latest().readyState === WebSocket.CONNECTING) vi.advanceTimersByTime(1000);
+    return Math.floor((Date.now() - startedAt) / 1000);
+  };
+  expect(secondsUntilGivenUp()).toBe(20);
+  vi.advanceTimersByTime(400);
+  expect(secondsUntilGivenUp()).toBe(40);
+  vi.advanceTimersByTime(800);
   sockets.latest().accept();
   vi.advanceTimersByTime(60_000);
-  expect(statuses).toEqual(["connecting", "disconnected: timeout", "connecting", "connected"]);
+  const vain = ["connecting", "disconnected: timeout"];
+  expect(statuses).toEqual([...vain, ...vain, "connecting", "connected"]);
+
+  sockets.latest().drop();
+  vi.advanceTimersByTime(400);
+  expect(secondsUntilGivenUp()).toBe(20);
+});
+
+test("a socket that still opens when the network returns makes way for a new one", () => {
+  const { sockets, statuses } = startClient();
+  window.dispatchEvent(new Event("online"));
+  expect(sockets.all.map(({ readyState }) => readyState)).toEqual([WebSocket.CLOSING, WebSocket.CONNECTING]);
+  sockets.latest().accept();
+  window.dispatchEvent(new Event("online"));
+  vi.advanceTimersByTime(60_000);
+  expect(sockets.all).toHaveLength(2);
+  expect(statuses.slice(-2)).toEqual(["connecting", "connected"]);
 });
 
 test("the late close of a superseded socket leaves its successor alone", () => {

@@ -13,6 +13,8 @@ const PING_INTERVAL_MS = 10_000;
 const STABLE_AFTER_MS = 10_000;
 /** On a dead network path the browser itself would wait for minutes, also after the network has come back. */
 const MAX_OPENING_MS = 20_000;
+/** On a slow link, a new socket needs so long to get past the photos that are on their way. */
+const MAX_SLOW_OPENING_MS = 40_000;
 
 declare global {
   /** Set by the debug monitor while it is on. */
@@ -35,6 +37,7 @@ export class GatewayClient implements Gateway {
   private signInOrder: ReturnType<typeof createSignInOrder> | null = null;
   /** What has been written since `renew`, until the new socket is open. */
   private held: OutgoingFrame[] | null = null;
+  private maxOpeningMs = MAX_OPENING_MS;
   private attempts = 0;
   private lastOpenAt = 0;
   private manualClose = false;
@@ -54,9 +57,9 @@ export class GatewayClient implements Gateway {
     this.cancelPendingWork();
     this.manualClose = false;
 
+    this.awaitReturn();
     const [obstacle] = this.currentObstacles();
     if (obstacle) {
-      this.awaitReturn();
       this.listener.onStatus({ conn: "disconnected", detail: obstacle });
       return;
     }
@@ -135,7 +138,10 @@ export class GatewayClient implements Gateway {
       return;
     }
     this.socket = socket;
-    this.openingTimer = setTimeout(() => this.giveUp(socket), MAX_OPENING_MS);
+    this.openingTimer = setTimeout(() => {
+      this.maxOpeningMs = MAX_SLOW_OPENING_MS;
+      this.giveUp(socket);
+    }, this.maxOpeningMs);
 
     // A socket that was given up can still report its close after the next one has opened. Only the events of the
     // present socket count, or the old one's close would mark the new connection as lost.
@@ -148,7 +154,9 @@ export class GatewayClient implements Gateway {
 
   private handleOpen(socket: WebSocket): void {
     const ping = () => this.write({ type: "ping" });
-    clearTimeout(this.openingTimer);
+    const { held } = this;
+    this.cancelPendingWork();
+    this.maxOpeningMs = MAX_OPENING_MS;
     this.lastOpenAt = Date.now();
     this.pingTimer = setInterval(ping, PING_INTERVAL_MS);
     this.stableTimer = setTimeout(() => {
@@ -160,8 +168,6 @@ export class GatewayClient implements Gateway {
       (frame) => deliverFrame(frame, () => this.listener.onMessage(frame)),
       () => this.renew(),
     );
-    const { held } = this;
-    this.held = null;
     if (held) for (const frame of held) this.write(frame);
     else this.listener.onStatus({ conn: "connected" });
     ping();
@@ -197,10 +203,12 @@ export class GatewayClient implements Gateway {
     this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
   }
 
-  /** The return of the network, or of the user, ends the obstacle or the pause that there is. */
+  /** The return of the network, or of the user, ends the obstacle or the pause that there is, and a vain attempt. */
   private awaitReturn(): void {
     const wait = new AbortController();
     const retry = ({ type }: Event) => {
+      // What has tried to open without a network would try again only seconds after its return.
+      if (type === "online") this.socket?.close();
       // Another listener of the same event may have closed this client.
       if (!this.manualClose && (type === "online" || !isPageHidden())) this.connect();
     };
