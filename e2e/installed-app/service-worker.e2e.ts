@@ -1,4 +1,5 @@
 import { readFileSync, rmSync } from "node:fs";
+import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
@@ -30,6 +31,16 @@ test("after one visit the app starts without the server", async ({ page, context
   await page.goto("/?from=home");
   await expect(page.locator(".boot")).toBeHidden();
   await expect(page.getByText("Добро пожаловать в Толвиру")).toBeVisible();
+});
+
+test("the first visit fetches no script twice", async ({ page, loopback }) => {
+  const scripts: (string | undefined)[] = [];
+  const note = ({ url }: IncomingMessage) => url?.startsWith("/assets/") && scripts.push(url);
+  loopback.server.on("request", note);
+  await openApp(page);
+  loopback.server.off("request", note);
+  expect(scripts).not.toEqual([]);
+  expect(scripts).toEqual([...new Set(scripts)]);
 });
 
 test("a new build takes over although one of its files is missing", async ({ page, gateway }, info) => {

@@ -9,14 +9,17 @@ const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
 const RUNTIME_LIMIT = 220;
 const INDEX_URL = "./index.html";
 
-/** Past the HTTP cache, which may still hold another build's index page. */
-function freshRequest(url: string): Request {
-  return new Request(url, { cache: "reload" });
+/**
+ * Past the HTTP cache, which may still hold another build's files. Only those in "assets" carry a hash in their names, and
+ * the page has just loaded most of them.
+ */
+function ownRequest(url: string): Request {
+  return new Request(url, { cache: url.startsWith("./assets/") ? "default" : "reload" });
 }
 
 /** The server's index page. Null while that is another build's: a release can arrive file by file. */
 async function fetchOwnPage(): Promise<Response | null> {
-  const page = await orNull(fetch(freshRequest(INDEX_URL)));
+  const page = await orNull(fetch(ownRequest(INDEX_URL)));
   const html = page && (await orNull(page.clone().text()));
   return html?.includes(BUILD_ID) ? page : null;
 }
@@ -38,11 +41,11 @@ export async function precacheAppShell(): Promise<boolean> {
   await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
   try {
-    await cache.addAll(urls.map(freshRequest));
+    await cache.addAll(urls.map(ownRequest));
     return true;
   } catch {
     // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
-    await Promise.allSettled(urls.map((url) => cache.add(freshRequest(url))));
+    await Promise.allSettled(urls.map((url) => cache.add(ownRequest(url))));
     return (await fetchOwnPage()) !== null;
   }
 }
