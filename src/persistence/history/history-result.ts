@@ -1,6 +1,9 @@
 import { dmKey, roomKey } from "../../core/model/chat-target";
 import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
 
+/** How the header begins to tell that the open chat waits in vain. The answer takes the news away. */
+export const NO_HISTORY = "История не отвечает";
+
 /** A `history_result` frame, with its rows still as they came. */
 export interface HistoryResult {
   key: string;

@@ -241,6 +241,25 @@ test("an unanswered page is asked for twice more, and then given up", async () =
   expect(rig.record().loading).toBe(false);
 });
 
+test("that the history does not answer is told in the chat that waits for it, and until it does", async () => {
+  const rig = historyRig([1]);
+  rig.open();
+  await cacheSettled();
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  expect(rig.store.get().status).toBe("История не отвечает, повторяем…");
+  await cacheSettled();
+  rig.store.set({ selected: null, status: "" });
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  expect(rig.store.get().status).toBe("");
+
+  rig.open();
+  await cacheSettled();
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  expect(rig.store.get().status).toContain("История не отвечает");
+  await rig.settle();
+  expect(rig.store.get().status).toBe("");
+});
+
 test("a chat whose first answers are lost goes on asking", async () => {
   const rig = historyRig([1, 2], { conversations: { [PEER_KEY]: [incoming(1)] }, historyCursor: { [PEER_KEY]: 1 } });
   void rig.history.catchUp(PEER_KEY);

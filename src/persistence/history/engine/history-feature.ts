@@ -5,7 +5,7 @@ import type { AppState } from "../../../core/model/app-state";
 import { type ChatTarget, conversationKey } from "../../../core/model/chat-target";
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { getSelectedChatKeyAllowingMenu, selectedConversationKey } from "../../../core/model/state/selected-chat";
-import { type HistoryResult, readHistoryResult } from "../history-result";
+import { type HistoryResult, NO_HISTORY, readHistoryResult } from "../history-result";
 import { getHistorySync, patchHistorySync, withAllHistoryPending } from "../history-sync";
 import { isConfirmed } from "../merge-page";
 import { createPendingAutoScroll } from "../pending-auto-scroll";
@@ -78,13 +78,14 @@ export function createHistoryFeature(options: HistoryOptions) {
     const { key, mode, canRetry } = timeout;
     const isPage = mode === "before";
     if (!(isPage ? marks.page : marks.delta).delete(key)) return;
-    if (isPage) {
-      const status = canRetry ? "История не отвечает, повторяем…" : "История не отвечает. Повторите позже.";
-      if (store.get().historyLoading[key] && store.get().status !== status) store.set({ status });
+    const state = store.get();
+    const isOpen = selectedConversationKey(state) === key;
+    if (isPage && isOpen && state.historyLoading[key]) {
+      const status = NO_HISTORY + (canRetry ? ", повторяем…" : ". Повторите позже.");
+      if (state.status !== status) store.set({ status });
     }
 
-    const state = store.get();
-    if (selectedConversationKey(state) !== key) {
+    if (!isOpen) {
       // The user has left the chat. It is marked as out of date, so that the unanswered request does not count against
       // its budget and keep the chat from asking when it is next opened.
       missed.note(key);

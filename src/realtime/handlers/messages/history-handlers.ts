@@ -4,7 +4,7 @@ import { selectedConversationKey } from "../../../core/model/state/selected-chat
 import { asFlag, type UnknownRecord } from "../../../core/readers";
 import { withEntry } from "../../../core/records";
 import { updateChats } from "../../../persistence/history/chat-slices";
-import { type HistoryResult, readHistoryResult } from "../../../persistence/history/history-result";
+import { type HistoryResult, NO_HISTORY, readHistoryResult } from "../../../persistence/history/history-result";
 import { patchHistorySync } from "../../../persistence/history/history-sync";
 import { reachesHeldLines, withServerPage } from "../../../persistence/history/merge-page";
 import { provenUpTo } from "../../../persistence/history/whole-chat";
@@ -60,7 +60,9 @@ function withReadMark(lastRead: AppState["lastRead"], { key, answer: { room, rea
 }
 
 function withPage(state: AppState, { key, answer, lines }: Page): AppState {
-  return withRows(settleRows(state, key, lines), answer, lines);
+  const isAwaited = !answer.preview && key === selectedConversationKey(state);
+  const status = isAwaited && state.status.startsWith(NO_HISTORY) ? "" : state.status;
+  return withRows(settleRows({ ...state, status }, key, lines), answer, lines);
 }
 
 /** A file that is still being uploaded is not missing: the server may list it only once it has the whole of it. */
