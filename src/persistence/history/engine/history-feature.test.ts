@@ -440,6 +440,7 @@ test.each([
 ])("after a preview, backfill fills a closed chat's cache in the owning tab only (%s)", async (netLeader, modes) => {
   const rig = historyRig(idRange(1, 400), { ...CLOSED, netLeader });
   rig.history.refreshPreviews();
+  await vi.dynamicImportSettled();
   vi.advanceTimersByTime(120);
   await rig.settle();
   await runBackground(rig);

@@ -1,3 +1,4 @@
+import { scheduleIdle } from "../../../core/async/idle";
 import { lazyModule } from "../../../core/async/lazy-module";
 import { createSpacing } from "../../../core/async/spacing";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
@@ -14,7 +15,6 @@ import { createEngineCore, type EngineOptions } from "./engine-core";
 import { MAX_DELTA_ROWS } from "./history-limits";
 import { createNewestRequests, type HistoryRequestOptions } from "./newest-requests";
 import { createOlderPages, type PagingView } from "./older-pages";
-import { createPreviewQueue } from "./preview-queue";
 import type { RequestTimeout } from "./request-timeouts";
 
 const AUTO_RETRY_GAP_MS = 120_000;
@@ -37,11 +37,11 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (key === selectedConversationKey(store.get())) autoScroll.markChatAutoScroll(key, true);
   });
   const older = createOlderPages(core, options, newest.request);
-  const previews = createPreviewQueue(core);
   const background = lazyModule(async () => {
     const { createBackgroundWork } = await import("../background/background-work");
     return createBackgroundWork(core, catchUp);
   });
+  scheduleIdle(background.preload);
   const autoRetries = createSpacing(AUTO_RETRY_GAP_MS);
   const bootstrapped = new Set<string>();
 
@@ -57,8 +57,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (catchUp.onMessageBefore(answer)) return;
     bypass.onAnswer(state, answer);
     if (!preview) endRequest(answer, isCut);
-    previews.onAnswer(answer, isCut);
-    background.peek()?.onAnswer(key);
+    background.peek()?.onAnswer(answer, isCut);
   }
 
   function endRequest(answer: HistoryResult, isCut: boolean): void {
@@ -133,6 +132,10 @@ export function createHistoryFeature(options: HistoryOptions) {
     if (store.get().netLeader) background.want(scheduleBackfill)?.scheduleBackfill();
   }
 
+  function refreshPreviews(): void {
+    background.want(refreshPreviews)?.previews.refresh();
+  }
+
   function hasPendingActivityForUpdate(): boolean {
     return marks.page.size + marks.delta.size + marks.prefetch.count() > 0 || Boolean(background.peek()?.isBusy());
   }
@@ -150,7 +153,7 @@ export function createHistoryFeature(options: HistoryOptions) {
    * between those that it shows.
    */
   function clearPendingRequests(): void {
-    previews.onError();
+    background.peek()?.previews.onError();
     if (!hasPendingActivityForUpdate()) return;
     const loadingKeys = [...marks.page].filter((key) => store.get().historyLoading[key]);
     const deltaKeys = [...marks.delta];
@@ -165,7 +168,7 @@ export function createHistoryFeature(options: HistoryOptions) {
 
   function forgetConnection(): void {
     core.forgetRoomLists();
-    previews.forgetConnection();
+    background.peek()?.previews.forgetConnection();
     dropRequests();
     liveChanges.forgetConnection();
     pageRows.forgetConnection();
@@ -193,7 +196,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     held.clear();
     core.budgets.clear();
     autoRetries.clear();
-    previews.forgetUser();
+    background.peek()?.previews.forgetUser();
     liveChanges.forgetUser();
   }
 
@@ -207,8 +210,8 @@ export function createHistoryFeature(options: HistoryOptions) {
     noteChange: liveChanges.noteChange,
     noteDeletions: liveChanges.noteDeletions,
     withLiveChanges: liveChanges.withLiveChanges,
-    refreshPreviews: previews.refresh,
-    refreshAfterDeletion: previews.onDeletion,
+    refreshPreviews,
+    refreshAfterDeletion: (key: string, id: number) => background.peek()?.previews.onDeletion(key, id),
     forceRetrySelected: (target: ChatTarget) => retryAfresh(conversationKey(target)),
     maybeAutoRetrySelected,
     maybeBootstrapPrefetch,

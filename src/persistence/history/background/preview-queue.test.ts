@@ -12,7 +12,7 @@ const contact = (number: number) => ({
 });
 
 /** Contacts 1 to 40, each with a message that is newer than the last contact's, and contact 41 with none. */
-function clientWithChats() {
+async function clientWithChats() {
   useFakeClock();
   const chats = idRange(1, 40).map((number) => [dmKey(`${number}`), [incoming(number)]]);
   const rig = historyRig([], {
@@ -21,6 +21,9 @@ function clientWithChats() {
     groups: [room("g")],
     conversations: Object.fromEntries(chats),
   });
+
+  rig.history.refreshPreviews();
+  await vi.dynamicImportSettled();
 
   function comeBack(): string[] {
     rig.requests.length = 0;
@@ -33,8 +36,8 @@ function clientWithChats() {
   return { rig, comeBack };
 }
 
-test("each sign-in refreshes the listed rooms, the unread and the most recent chats, and only once those with nothing to show", () => {
-  const { rig, comeBack } = clientWithChats();
+test("each sign-in refreshes the listed rooms, the unread and the most recent chats, and only once those with nothing to show", async () => {
+  const { rig, comeBack } = await clientWithChats();
   const likeliest = ["3", ...idRange(11, 40).reverse().map(String)];
   expect(comeBack()).toEqual(["g", ...likeliest, "41"]);
 
@@ -47,21 +50,21 @@ test("each sign-in refreshes the listed rooms, the unread and the most recent ch
   expect(comeBack()).toEqual(["g"]);
 });
 
-test("a preview that was lost with the connection is asked for again", () => {
-  const { rig, comeBack } = clientWithChats();
+test("a preview that was lost with the connection is asked for again", async () => {
+  const { rig, comeBack } = await clientWithChats();
   comeBack();
   rig.disconnect();
   expect(comeBack()).toContain("41");
 });
 
-test("a tab that does not own the connection asks only for chats that have nothing to show", () => {
-  const { rig, comeBack } = clientWithChats();
+test("a tab that does not own the connection asks only for chats that have nothing to show", async () => {
+  const { rig, comeBack } = await clientWithChats();
   rig.store.set({ netLeader: false });
   expect(comeBack()).toEqual(["41", "g"]);
 });
 
-test("a room's unread messages are fetched for its badge, but not twice", () => {
-  const { rig, comeBack } = clientWithChats();
+test("a room's unread messages are fetched for its badge, but not twice", async () => {
+  const { rig, comeBack } = await clientWithChats();
   const answer = (fields: object) => rig.receive({ type: "history_result", room: "g", preview: true, ...fields });
   const row = (id: number) => ({ id, from: "1", ts: id, text: "привет" });
   comeBack();
@@ -79,8 +82,8 @@ test.each([
   ["an older page", { before_id: 41, rows: [wireRow(40)] }],
   ["a delta", { since_id: 52, rows: [wireRow(53), wireRow(54)] }],
   ["a page without bounds", { rows: [wireRow(40)] }],
-])("a room's unread messages are fetched for its badge also when %s overtakes the preview", (_, page) => {
-  const { rig, comeBack } = clientWithChats();
+])("a room's unread messages are fetched for its badge also when %s overtakes the preview", async (_, page) => {
+  const { rig, comeBack } = await clientWithChats();
   comeBack();
   rig.receive({ type: "history_result", room: "g", ...page });
   const preview = { before_id: 0, has_more: true, read_up_to_id: 50, rows: [wireRow(54)], preview: true };
@@ -88,8 +91,8 @@ test.each([
   expect(rig.requests.at(-1)).toEqual({ type: "history", room: "g", since_id: 50, limit: 100, preview: true });
 });
 
-test("after a late answer, a room's unread messages are fetched in several pages", () => {
-  const { rig, comeBack } = clientWithChats();
+test("after a late answer, a room's unread messages are fetched in several pages", async () => {
+  const { rig, comeBack } = await clientWithChats();
   void rig.history.catchUp(dmKey("1"));
   vi.advanceTimersByTime(6000);
   const answer = (fields: object) => rig.receive({ type: "history_result", room: "g", preview: true, ...fields });
@@ -106,8 +109,8 @@ test("after a late answer, a room's unread messages are fetched in several pages
   expect(rig.store.get().conversations["room:g"]).toHaveLength(90);
 });
 
-test("a room's unread messages are asked for once, also when the answer does not say what it answers", () => {
-  const { rig, comeBack } = clientWithChats();
+test("a room's unread messages are asked for once, also when the answer does not say what it answers", async () => {
+  const { rig, comeBack } = await clientWithChats();
   comeBack();
   for (let answers = 0; answers < 3; answers++) {
     rig.receive({
@@ -122,8 +125,8 @@ test("a room's unread messages are asked for once, also when the answer does not
   expect(rig.requests.filter(({ since_id }) => since_id)).toHaveLength(1);
 });
 
-test("when the newest message of a closed chat is deleted, the one before it is asked for, once", () => {
-  const { rig, comeBack } = clientWithChats();
+test("when the newest message of a closed chat is deleted, the one before it is asked for, once", async () => {
+  const { rig, comeBack } = await clientWithChats();
   const previewOf40 = { type: "history", peer: "40", before_id: 0, limit: 1, preview: true };
   comeBack();
   rig.receive({ type: "history_result", peer: "40", before_id: 0, rows: [], preview: true });
@@ -143,8 +146,8 @@ test("when the newest message of a closed chat is deleted, the one before it is 
   expect(rig.requests).toEqual([previewOf40, previewOf40]);
 });
 
-test("after an error, the chats without an answer are asked for again, later, slowly and not for ever", () => {
-  const { rig } = clientWithChats();
+test("after an error, the chats without an answer are asked for again, later, slowly and not for ever", async () => {
+  const { rig } = await clientWithChats();
   const askedWithin = (ms: number) => {
     rig.requests.length = 0;
     vi.advanceTimersByTime(ms);

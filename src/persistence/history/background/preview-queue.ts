@@ -2,10 +2,10 @@ import { createDebouncer } from "../../../core/async/debounce";
 import type { AppState } from "../../../core/model/app-state";
 import { dmKey, roomKey } from "../../../core/model/chat-target";
 import { maxMessageId } from "../../messages/message-ids";
+import type { EngineCore } from "../engine/engine-core";
 import type { HistoryResult } from "../history-result";
 import { getHistorySync } from "../history-sync";
 import { isConfirmed } from "../merge-page";
-import type { EngineCore } from "./engine-core";
 
 const DRAIN_DELAY_MS = 120;
 const CHATS_PER_DRAIN = 20;
