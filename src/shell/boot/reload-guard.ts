@@ -1,5 +1,5 @@
 import { deviceStorage } from "../../core/platform/storage";
-import { asNumber, asRecord } from "../../core/readers";
+import { asRecord } from "../../core/readers";
 import { MINUTE_MS } from "../../core/units";
 
 const LOOP_KEY = "tolvira_boot_loop_v1";
@@ -12,16 +12,9 @@ interface BootLoopRecord {
   ts: number;
 }
 
-function readLoopState(): BootLoopRecord | null {
-  const stored = asRecord(deviceStorage.getJson(LOOP_KEY));
-  const count = asNumber(stored.count);
-  const ts = asNumber(stored.ts);
-  return count && ts ? { count, ts } : null;
-}
-
 function countRecentReloads(): number {
-  const record = readLoopState();
-  return record && Date.now() - record.ts <= LOOP_RESET_MS ? record.count : 0;
+  const { count, ts } = asRecord(deviceStorage.getJson(LOOP_KEY));
+  return Date.now() - Number(ts) <= LOOP_RESET_MS ? Number(count) || 0 : 0;
 }
 
 export function isReloadLoop(): boolean {

@@ -11,8 +11,8 @@ const BOOT_TIMEOUT_MS = 7000;
 /** After this long a file that has not come is taken for lost. Some browsers don't tell of a failed one. */
 const SLOWEST_FILE_MS = 2 * MINUTE_MS;
 
-/** Only the app's own scripts have such tags. Content networks and extensions add others, which an ad blocker refuses. */
-const OWN_SCRIPT = 'script[type="module"][src^="./"]';
+/** Only the app's own scripts have such addresses. Content networks and extensions add others, which an ad blocker refuses. */
+const OWN_SCRIPT = 'script[src^="./"]';
 
 const STATUS = {
   updating: "Обновление…",
