@@ -94,23 +94,19 @@ test.each([
   expect(store.get().authMode).toBe(mode);
 });
 
-test.each([false, true])("the form does not come up in mid-word, also if the server hangs up (%s)", (hangsUp) => {
+test.each([false, true])("the form waits until nobody writes, also if the server hangs up (%s)", (hangsUp) => {
   vi.useFakeTimers();
   setSessionToken(TOKEN);
   const { auth, store } = connected({ authMode: "auto", authRememberedId: "1" });
-  const turnAway = () => {
-    if (hangsUp) auth.onDisconnected();
+  for (let second = 0; second < 10; second++) {
+    document.body.dispatchEvent(new Event("input", { bubbles: true }));
     auth.maybeAutoAuthOnConnected();
     auth.handleSignInAnswer(TOO_OLD);
-  };
-  for (let second = 0; second < 10; second++) {
-    turnAway();
-    document.body.dispatchEvent(new Event("input", { bubbles: true }));
+    if (hangsUp) auth.onDisconnected();
     vi.advanceTimersByTime(1000);
   }
   expect(store.get().authMode).toBe("auto");
   vi.advanceTimersByTime(5000);
-  turnAway();
   expect(store.get().authMode).toBe("login");
 });
 

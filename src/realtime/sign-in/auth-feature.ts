@@ -17,8 +17,7 @@ import { MINUTE_MS } from "../../core/units";
 import { withConnectionNews } from "../connection/connection-state";
 import { DEAD_SESSION_REASONS, withSignInForm } from "./signed-out-state";
 
-const LEADER_GRACE_MS = 3000;
-const ERROR_GRACE_MS = 3000;
+const GRACE_MS = 3000;
 /** How often a session that the server did not want to hear of is offered again, at most. */
 const MAX_REPEATS = 10;
 
@@ -37,8 +36,8 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   let corrected: SignInFrame | null = null;
   let repeats = 0;
   let writtenAt = 0;
-  const leaderGrace = createDebouncer(resumeThroughLeader, LEADER_GRACE_MS);
-  const errorGrace = createDebouncer(onSessionError, ERROR_GRACE_MS);
+  const leaderGrace = createDebouncer(resumeThroughLeader, GRACE_MS);
+  const errorGrace = createDebouncer(onSessionError, GRACE_MS);
   const nextOffer = createDebouncer(offerAgain, MINUTE_MS);
   protectLiveWork(nextOffer.isPending);
   document.addEventListener("visibilitychange", () => leaderGrace.schedule());
@@ -56,12 +55,12 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function onDisconnected(): void {
-    asked = null;
-    // A server that lets this build in no more may hang up at once.
-    if (repeats === MAX_REPEATS) errorGrace.flush();
+    const isTurnedAway = repeats === MAX_REPEATS && errorGrace.isPending();
     forgetRequests();
     isOffered = false;
     repeats = 0;
+    // A server that lets this build in no more may hang up at once.
+    if (isTurnedAway) onSessionError();
   }
 
   /** The user may log out before the server has answered the offered session, which is then to end too. */
@@ -125,13 +124,13 @@ export function createAuthFeature({ store, send }: AuthOptions) {
   }
 
   function onSessionError(): void {
-    if (Date.now() - writtenAt < ERROR_GRACE_MS) {
+    if (Date.now() - writtenAt < GRACE_MS) {
       // Whoever is writing would go on in the form's password field.
       errorGrace.schedule();
-      return;
+    } else {
+      store.set(withSignInForm);
+      onRefused(true);
     }
-    store.set(withSignInForm);
-    onRefused(true);
   }
 
   function offerAgain(): void {
