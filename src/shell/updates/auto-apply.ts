@@ -67,6 +67,13 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     if (releasedId) idAtSignIn ??= releasedId;
   }
 
+  /** The server may have only the new build's files left. To miss a part is worse than to type the password again. */
+  function onPartMissing(): void {
+    // Offline, any part can fail to load.
+    if (store.get().authed) idAtSignIn = "";
+    scheduleAutoApplyPwaUpdate();
+  }
+
   /** A restart would ask for the password again. The next start brings that release anyway, unless the worker is stuck. */
   function isLeftForNextStart(buildId: string | null): boolean {
     return store.get().authed && !missedId && buildId === idAtSignIn;
@@ -118,6 +125,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
 
   return {
     noteReleaseAtStart,
+    onPartMissing,
     scheduleAutoApplyPwaUpdate,
     tryAgainSoon,
     scheduleAfterHold,

@@ -136,14 +136,17 @@ describe("the automatic update", () => {
     expect(location.reload).toHaveBeenCalledOnce();
   });
 
-  test("comes to a page that was left as it was, once the server turns it away", async () => {
-    const { store, feature, location } = await openPage({ worker: NEXT, script: NEXT });
-    store.subscribe(() => feature.scheduleAutoApplyPwaUpdate());
+  test.each<[string, (page: Awaited<ReturnType<typeof openPage>>) => void]>([
+    ["the server turns it away", ({ store }) => store.set({ authed: false })],
+    ["a part of it is gone from the server", () => window.dispatchEvent(new Event("vite:preloadError"))],
+  ])("comes to a page that was left as it was, once %s", async (_, happen) => {
+    const page = await openPage({ worker: NEXT, script: NEXT });
+    page.store.subscribe(() => page.feature.scheduleAutoApplyPwaUpdate());
     await pass(60_000);
-    expect(location.reload).not.toHaveBeenCalled();
-    store.set({ authed: false });
+    expect(page.location.reload).not.toHaveBeenCalled();
+    happen(page);
     await pass(800);
-    expect(location.reload).toHaveBeenCalledOnce();
+    expect(page.location.reload).toHaveBeenCalledOnce();
   });
 
   test("rests for ten minutes after three restarts that did not reach the build", async () => {

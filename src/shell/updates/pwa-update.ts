@@ -138,6 +138,8 @@ export function createPwaUpdateFeature({ store, send, ...probes }: PwaUpdateOpti
     ];
     for (const stop of stops) signal.addEventListener("abort", stop);
     window.addEventListener(STABILITY_HOLD_EVENT, autoApply.scheduleAfterHold, { signal });
+    // The bundler's own event, for each module that fails to load.
+    window.addEventListener("vite:preloadError", autoApply.onPartMissing, { signal });
     void reconcileBuildOnBootstrap();
   }
 
