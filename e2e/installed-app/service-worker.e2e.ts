@@ -1,5 +1,5 @@
 import { readFileSync, rmSync } from "node:fs";
-import type { IncomingMessage } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
@@ -62,6 +62,30 @@ test("a new build takes over although one of its files is missing", async ({ pag
   const names = async () => (await cacheNames(page)).filter((name) => !name.endsWith("-runtime"));
   await expect.poll(names).toEqual([`tolvira-web-cache-${buildId}`, ...kept]);
   expect(await page.evaluate(async () => (await caches.match("./boot.js"))?.ok)).toBe(true);
+});
+
+test("a script that was missing for a moment amid a deploy is there, though the browser keeps the 404", async ({
+  page,
+  gateway,
+  loopback,
+}, info) => {
+  await openApp(page);
+  const release = info.outputPath("release");
+  const buildId = await buildRelease(release);
+  const [entry = ""] = /assets\/index-[^"]+\.js/.exec(readFileSync(join(release, "index.html"), "utf8")) ?? [];
+  const missOnce = (request: IncomingMessage, response: ServerResponse) => {
+    if (request.url !== `/${entry}`) return;
+    loopback.server.off("request", missOnce);
+    request.url = "/assets/missing.js";
+    response.setHeader("Cache-Control", "max-age=3600");
+  };
+  loopback.server.prependListener("request", missOnce);
+  gateway.serveSite(release);
+  const reloaded = page.waitForEvent("load");
+  await page.evaluate(() => dispatchEvent(new Event("online")));
+  await reloaded;
+  await expect(page.locator("#auth-pages")).toBeVisible();
+  expect(await cacheNames(page)).toContain(`tolvira-web-cache-${buildId}`);
 });
 
 test("the runtime cache keeps the newest 220 assets", async ({ page }) => {

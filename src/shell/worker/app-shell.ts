@@ -9,17 +9,14 @@ const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
 const RUNTIME_LIMIT = 220;
 const INDEX_URL = "./index.html";
 
-/**
- * Past the HTTP cache, which may still hold another build's files. Only those in "assets" carry a hash in their names, and
- * the page has just loaded most of them.
- */
-function ownRequest(url: string): Request {
-  return new Request(url, { cache: url.startsWith("./assets/") ? "default" : "reload" });
+/** Past the HTTP cache, which may still hold another build's index page. */
+function freshRequest(url: string): Request {
+  return new Request(url, { cache: "reload" });
 }
 
 /** The server's index page. Null while that is another build's: a release can arrive file by file. */
 async function fetchOwnPage(): Promise<Response | null> {
-  const page = await orNull(fetch(ownRequest(INDEX_URL)));
+  const page = await orNull(fetch(freshRequest(INDEX_URL)));
   const html = page && (await orNull(page.clone().text()));
   return html?.includes(BUILD_ID) ? page : null;
 }
@@ -41,11 +38,12 @@ export async function precacheAppShell(): Promise<boolean> {
   await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
   try {
-    await cache.addAll(urls.map(ownRequest));
+    // The page has just loaded most files whose names carry a hash, so they may come from the HTTP cache.
+    await cache.addAll(urls.map((url) => (url.startsWith("./assets/") ? url : freshRequest(url))));
     return true;
   } catch {
     // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
-    await Promise.allSettled(urls.map((url) => cache.add(ownRequest(url))));
+    await Promise.allSettled(urls.map((url) => cache.add(freshRequest(url))));
     return (await fetchOwnPage()) !== null;
   }
 }
