@@ -147,13 +147,14 @@ describe("over HTTP", () => {
   });
 
   test.each([
-    ["pauses on a slow link while a file that the user wants comes", 1000, '"v1"', [undefined, "bytes=40000-"]],
-    ["is not interrupted on a quick one", 100, '"v1"', [undefined]],
-    ["is not interrupted if it might have to start again", 1000, 'W/"v1"', [undefined]],
-  ])("a background download %s", async (_, blockMs, ETag, ranges) => {
+    ["pauses on a slow link while a file that the user wants comes", 10, 1000, '"v1"', [undefined, "bytes=40000-"]],
+    ["pauses but once beside a large one", 600, 1000, '"v1"', [undefined, "bytes=40000-"]],
+    ["is not interrupted on a quick link", 10, 100, '"v1"', [undefined]],
+    ["is not interrupted if it might have to start again", 10, 1000, 'W/"v1"', [undefined]],
+  ])("a background download %s", async (_, seconds, blockMs, ETag, ranges) => {
     const size = 200_000;
     const requests = stubFetch(async ({ url, headers: { Range = "" } }) => {
-      if (url.endsWith("note")) return sleep(10_000).then(() => new Response(BYTES));
+      if (url.endsWith("note")) return sleep(seconds * 1000).then(() => new Response(BYTES));
       let at = Number(/\d+/.exec(Range) ?? 0);
       const range = Range && { "Content-Range": `bytes ${at}-${size - 1}/${size}` };
       const stream = new ReadableStream({
@@ -170,7 +171,7 @@ describe("over HTTP", () => {
     receive("file_url", { ...PHOTO, size });
     files.fileGet.enqueue("f0");
     receive("file_url", { ...ADDRESS, file_id: "f0", url: "/note" });
-    await settle(LONG_MS);
+    await settle(2 * LONG_MS);
     expect(record()?.status).toBe("complete");
     expect(requests.filter(({ url }) => url.endsWith("1")).map(({ headers }) => headers.Range)).toEqual(ranges);
   });

@@ -7,6 +7,9 @@ import type { Store } from "../../../core/store";
 import type { FileLimits } from "../../file-limits";
 import { canBackgroundPrefetch, type FilePriority } from "../requests/prefetch-gate";
 
+/** How long a file that the user has asked for goes first. Beside a larger one, previews would hardly come. */
+const MAX_LEAD_MS = 60_000;
+
 export interface HttpDownloadJob {
   fileId: string;
   url: string;
@@ -15,7 +18,7 @@ export interface HttpDownloadJob {
   cancellation: AbortController;
   /** Cancelled because nobody wants the file any more: its end concerns nobody. */
   quiet: boolean;
-  /** Whether a file that the user has asked for is being downloaded. */
+  /** Whether a file that the user has just asked for is being downloaded. */
   isUserServed: () => boolean;
 }
 
@@ -40,7 +43,8 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
   const drainer = createDebouncer(drain);
   const scheduleDrain = () => drainer.scheduleOnce();
 
-  const isUserServed = () => ofPriority(inFlight, "high").length > 0;
+  const isUserServed = () =>
+    ofPriority(inFlight, "high").some(({ queuedAtMs }) => Date.now() - queuedAtMs < MAX_LEAD_MS);
   const isQueuedOrActive = (fileId: string) => queued.has(fileId) || inFlight.has(fileId);
 
   function queueState() {

@@ -8,8 +8,6 @@ import { fetchUnlessStalled, unlessStalled } from "./stall-limit";
 const MAX_URL_REFRESHES = 2;
 /** A link that needs longer than this for so many bytes has no room for two downloads. */
 const SLOW_LINK = { bytes: 48_000, ms: 3000 };
-/** By then the link may be quick again. */
-const LONGEST_PAUSE_S = 30;
 
 type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 
@@ -109,7 +107,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
   async function pause(): Promise<false> {
     // The address may expire in every pause.
     refreshes = 0;
-    for (let s = 0; s < LONGEST_PAUSE_S && options.mustGiveWay(); s++) await sleep(1000, signal);
+    while (!signal.aborted && options.mustGiveWay()) await sleep(1000, signal);
     return false;
   }
 
