@@ -21,9 +21,30 @@ const CHAT = {
   },
 };
 const PHOTO = { name: "photo.jpg", size: 10, mime: "image/jpeg", url: "/files/1" };
+const LARGE_PHOTO = { ...PHOTO, size: 200_000 };
 const THUMB = { thumb_url: "/thumbs/1", thumb_w: 4, thumb_h: 3 };
 const BYTES = "0123456789";
 const LONG_MS = 60_000;
+
+/** A photo of 200 KB comes in blocks of 10 KB, and a note as a whole. Answers where the requests for the photo began. */
+function serveSlowly({ blockMs = 1000, ETag = '"v1"', noteMs = 0 }) {
+  const { size } = LARGE_PHOTO;
+  const requests = stubFetch(async ({ url, headers: { Range = "" } }) => {
+    if (url.endsWith("note")) return sleep(noteMs).then(() => new Response(BYTES));
+    let at = Number(/\d+/.exec(Range) ?? 0);
+    const range = Range && { "Content-Range": `bytes ${at}-${size - 1}/${size}` };
+    const stream = new ReadableStream({
+      async pull(controller) {
+        await sleep(blockMs);
+        if (at < size) controller.enqueue(new Uint8Array(10_000));
+        else controller.close();
+        at += 10_000;
+      },
+    });
+    return new Response(stream, { status: Range ? 206 : 200, headers: { ETag, ...range } });
+  });
+  return () => requests.filter(({ url }) => url.endsWith("1")).map(({ headers }) => headers.Range);
+}
 
 const serveBytes = () => stubFetch(() => new Response(BYTES));
 const neverAnswer = () => stubFetch(() => new Promise(() => {}));
@@ -152,28 +173,28 @@ describe("over HTTP", () => {
     ["is not interrupted on a quick link", 10, 100, '"v1"', [undefined]],
     ["is not interrupted if it might have to start again", 10, 1000, 'W/"v1"', [undefined]],
   ])("a background download %s", async (_, seconds, blockMs, ETag, ranges) => {
-    const size = 200_000;
-    const requests = stubFetch(async ({ url, headers: { Range = "" } }) => {
-      if (url.endsWith("note")) return sleep(seconds * 1000).then(() => new Response(BYTES));
-      let at = Number(/\d+/.exec(Range) ?? 0);
-      const range = Range && { "Content-Range": `bytes ${at}-${size - 1}/${size}` };
-      const stream = new ReadableStream({
-        async pull(controller) {
-          await sleep(blockMs);
-          if (at < size) controller.enqueue(new Uint8Array(10_000));
-          else controller.close();
-          at += 10_000;
-        },
-      });
-      return new Response(stream, { status: Range ? 206 : 200, headers: { ETag, ...range } });
-    });
+    const rangesAsked = serveSlowly({ blockMs, ETag, noteMs: seconds * 1000 });
     const { files, receive, record } = fileRuntime(CHAT);
-    receive("file_url", { ...PHOTO, size });
+    receive("file_url", LARGE_PHOTO);
     files.fileGet.enqueue("f0");
     receive("file_url", { ...ADDRESS, file_id: "f0", url: "/note" });
     await settle(2 * LONG_MS);
     expect(record()?.status).toBe("complete");
-    expect(requests.filter(({ url }) => url.endsWith("1")).map(({ headers }) => headers.Range)).toEqual(ranges);
+    expect(rangesAsked()).toEqual(ranges);
+  });
+
+  test("a background download pauses on a slow link while the user is signed in again", async () => {
+    const rangesAsked = serveSlowly({});
+    const { store, receive, record } = fileRuntime(CHAT);
+    receive("file_url", LARGE_PHOTO);
+    await settle(1000);
+    store.set({ ...OUTAGE, conn: "connecting" });
+    await settle(LONG_MS);
+    expect(rangesAsked()).toEqual([undefined]);
+    store.set(ONLINE);
+    await settle(LONG_MS);
+    expect(rangesAsked()).toEqual([undefined, "bytes=40000-"]);
+    expect(record()?.status).toBe("complete");
   });
 
   test("a click during the thumbnail's fetch still brings the whole file", async () => {

@@ -1,6 +1,7 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
 import type { Send } from "../../../core/model/frames/gateway-message";
+import { isReturning } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
@@ -50,6 +51,12 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     }
   }
 
+  /** Behind a download that fills a slow link, this would take a minute. */
+  function isSigningInAgain(): boolean {
+    const state = store.get();
+    return state.conn !== "disconnected" && isReturning(state);
+  }
+
   /** Answers the type that the server gave the file. */
   async function transfer(job: HttpDownloadJob, download: FileDownloadState) {
     const { fileId, url, cancellation } = job;
@@ -61,7 +68,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       waitForConnection: () => waitForConnection(store, cancellation.signal),
       refreshUrl: () => refreshUrl(fileId, cancellation.signal),
       onReset: (reason) => restart(download, reason),
-      mustGiveWay: () => job.isUserServed() && !wishes.isAsked(fileId),
+      mustGiveWay: () => !wishes.isAsked(fileId) && (job.isUserServed() || isSigningInAgain()),
       onChunk(bytes) {
         if (!downloads.take(download, bytes)) throw new Error("stream_post_failed");
       },
