@@ -63,8 +63,9 @@ function createWorld(liberties: Liberties) {
     reloadWithoutSnapshot: (count: number) => reload(count, false),
     live: () => rig.inTransit.push({ type: "message", ...wireRow(post()) }),
     own,
-    preview() {
+    async preview() {
       rig.history.refreshPreviews();
+      await vi.dynamicImportSettled();
       vi.advanceTimersByTime(120);
     },
     open: () => rig.open(),

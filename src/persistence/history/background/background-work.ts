@@ -16,7 +16,7 @@ export function createBackgroundWork(core: EngineCore, catchUp: CatchUp) {
     scheduleWarmup: warmup.schedule,
     scheduleBackfill: (): void => backfill.schedule(),
     isBusy: (): boolean => warmup.isBusy() || backfill.isBusy(),
-    onAnswer(answer: HistoryResult, isCut: boolean): void {
+    onAnswer(answer: HistoryResult, isCut: boolean | null): void {
       previews.onAnswer(answer, isCut);
       warmup.onAnswer(answer.key);
       backfill.onAnswer(answer.key);

@@ -100,7 +100,7 @@ export function createPreviewQueue(core: EngineCore) {
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
    * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
    */
-  function onAnswer(answer: HistoryResult, isCut: boolean): void {
+  function onAnswer(answer: HistoryResult, isCut: boolean | null): void {
     const { key, room, preview, beforeId, sinceId, newestId, readUpToId } = answer;
     // Answers to other requests can come first. Of those, only the newest page makes the preview needless.
     if (!preview && beforeId !== 0) return;
@@ -109,12 +109,11 @@ export function createPreviewQueue(core: EngineCore) {
     if (!room || !preview) return;
     if (sinceId) countedUpTo.set(key, Math.max(sinceId, newestId));
     const state = store.get();
-    const isPart = isCut && sinceId !== null && newestId > sinceId;
-    const goesOn = isPart && (state.conversations[key]?.length ?? 0) < MAX_UNREAD_ROWS;
+    const goesOn = isCut && sinceId && (state.conversations[key]?.length ?? 0) < MAX_UNREAD_ROWS;
     if (asked !== "newest" && !goesOn) return;
     const readId = Math.max(readUpToId ?? 0, state.lastRead[key]?.id ?? 0);
     const heldId = Math.max(countedUpTo.get(key) ?? 0, getHistorySync(state, key).contiguousTo ?? 0);
-    const sinceUnread = goesOn ? newestId : isBlank(key) ? readId : Math.max(readId, heldId);
+    const sinceUnread = isBlank(key) ? readId : Math.max(readId, heldId);
     // A room without a read mark has no badge.
     if (!state.netLeader || !readId || (newestId <= sinceUnread && !goesOn)) return;
     unanswered.set(key, "unread");

@@ -60,10 +60,10 @@ export function createCatchUp(core: EngineCore) {
     timeouts.forget(key, "delta");
   }
 
-  function onNewestPage({ key, rows, oldestId }: HistoryResult, isCut: boolean): void {
+  function onNewestPage({ key, rows, oldestId }: HistoryResult, isCut: boolean | null): void {
     const { contiguousTo } = getHistorySync(store.get(), key);
     const joins = oldestId <= (contiguousTo ?? 0);
-    missed.settle(key, isCut && joins);
+    if (isCut !== null) missed.settle(key, isCut && joins);
     if (asked.get(key)?.sinceId === null) {
       asked.delete(key);
       endDelta(key);
@@ -75,7 +75,7 @@ export function createCatchUp(core: EngineCore) {
       sendDelta(key, contiguousTo, PAGE_ROWS, !contiguousTo);
     }
     // What has changed below it comes as soon as a page may have more rows.
-    if (missed.has(key) && pageRows.most() > rows.length) sendDelta(key, null, PAGE_ROWS);
+    if (isCut && joins && pageRows.most() > rows.length) sendDelta(key, null, PAGE_ROWS);
   }
 
   function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {

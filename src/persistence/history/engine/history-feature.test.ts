@@ -500,14 +500,50 @@ test("after late answers, pages have fewer rows, and more again once full ones c
   expect(rig.ids()).toEqual(idRange(Number(rig.ids()[0]), 2000));
 });
 
-test("if the first answer after a return is not quick, what has changed is asked for with few rows at first", async () => {
-  const rig = await openedRig(idRange(1, 300));
+test.each([
+  [1300, 0, [25, 200]],
+  // Answers that always take a moment don't make the network slow.
+  [2000, 2000, [25, 50, 200]],
+])(
+  "if the first answer after a return takes %i ms, what has changed is asked for with few rows at first",
+  async (firstMs, laterMs, limits) => {
+    const rig = await openedRig(idRange(1, 300));
+    rig.disconnect();
+    rig.reconnect();
+    rig.open();
+    vi.advanceTimersByTime(firstMs);
+    while (rig.inTransit.length > 0) {
+      rig.deliverNext();
+      await cacheSettled();
+      vi.advanceTimersByTime(laterMs);
+    }
+    expect(rig.requests.filter(({ before_id }) => before_id === 0).map(({ limit }) => limit)).toEqual(limits);
+  },
+);
+
+test("a request that was refused doesn't make the network slow", async () => {
+  const rig = await openedRig(idRange(1, 900));
+  rig.history.requestMoreHistory();
+  await cacheSettled();
+  rig.inTransit.length = 0;
+  rig.history.clearPendingRequests();
+  vi.advanceTimersByTime(LATE_MS);
+  rig.history.requestMoreHistory();
+  await cacheSettled();
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 200]);
+});
+
+test("what has changed below a small page that another tab has asked for is still asked for", async () => {
+  const rig = await openedRig(idRange(1, 200));
+  rig.store.set({ selected: null });
   rig.disconnect();
   rig.reconnect();
+  const rows = idRange(176, 200).map((id) => wireRow(id));
+  rig.receive({ type: "history_result", peer: PEER_ID, before_id: 0, has_more: true, rows });
+  rig.requests.length = 0;
   rig.open();
-  vi.advanceTimersByTime(1300);
   await rig.settle();
-  expect(rig.requests.filter(({ before_id }) => before_id === 0).map(({ limit }) => limit)).toEqual([25, 200]);
+  expect(rig.requests.map(({ before_id, limit }) => [before_id, limit])).toContainEqual([0, 200]);
 });
 
 test("while answers are late, the caches of closed chats are not filled", async () => {

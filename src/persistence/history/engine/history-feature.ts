@@ -60,7 +60,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     background.peek()?.onAnswer(answer, isCut);
   }
 
-  function endRequest(answer: HistoryResult, isCut: boolean): void {
+  function endRequest(answer: HistoryResult, isCut: boolean | null): void {
     const { key, beforeId } = answer;
     if (beforeId === null) {
       catchUp.onDelta(answer);
@@ -143,6 +143,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   function dropRequests(): void {
     for (const set of [marks.page, marks.delta, bootstrapped]) set.clear();
     marks.prefetch.stopAll();
+    pageRows.forget();
     timeouts.stopAll();
     background.peek()?.clear();
   }
@@ -171,7 +172,6 @@ export function createHistoryFeature(options: HistoryOptions) {
     background.peek()?.previews.forgetConnection();
     dropRequests();
     liveChanges.forgetConnection();
-    pageRows.forgetConnection();
     catchUp.abandon();
     bypass.clear();
     older.forgetConnection();

@@ -4,6 +4,8 @@ import { PAGE_ROWS } from "./history-limits";
 
 const LATE_MS = 5000;
 const QUICK_MS = 1000;
+/** At this pace, 200 rows need 10 seconds. */
+const QUICK_ROW_MS = 50;
 const FEWER_ROWS = 50;
 const FEWEST_ROWS = 25;
 
@@ -34,21 +36,23 @@ export function createPageRows() {
     return limit;
   }
 
-  /** Answers whether the page was cut short. */
-  function onAnswer(answer: HistoryResult): boolean {
+  /** Answers whether the page was cut short, or null if another tab may have asked for fewer rows. */
+  function onAnswer(answer: HistoryResult): boolean | null {
     isSlow();
+    const { rows, hasMore } = answer;
     const name = pageNameOf(answer);
     const page = underWay.get(name);
-    if (!page) return false;
+    if (!page) return rows.length < PAGE_ROWS && hasMore !== false ? null : false;
     underWay.delete(name);
-    wasQuick = performance.now() - page.at < QUICK_MS;
-    if (page.limit > FEWER_ROWS || answer.rows.length < page.limit) return false;
-    if (wasQuick) most = Math.max(most, page.limit < FEWER_ROWS ? FEWER_ROWS : PAGE_ROWS);
-    else most = Math.min(most, page.limit);
-    return answer.hasMore !== false;
+    const ms = performance.now() - page.at;
+    wasQuick = ms < QUICK_MS;
+    if (page.limit > FEWER_ROWS || rows.length < page.limit) return false;
+    if (ms <= LATE_MS) most = most > FEWEST_ROWS && ms < page.limit * QUICK_ROW_MS ? PAGE_ROWS : FEWER_ROWS;
+    return hasMore !== false;
   }
 
-  function forgetConnection(): void {
+  /** What is under way is not waited for any longer. */
+  function forget(): void {
     isSlow();
     underWay.clear();
   }
@@ -57,7 +61,7 @@ export function createPageRows() {
     isSlow,
     limitFor,
     onAnswer,
-    forgetConnection,
+    forget,
     most: () => most,
     /** For a page that can do with fewer rows at first: how many, after the answer that has just come. */
     cautious: () => (wasQuick ? PAGE_ROWS : FEWEST_ROWS),
