@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { randomBytes } from "node:crypto";
+import { pbkdf2, randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -68,8 +68,6 @@ const texts = (page: GatewayMessage) => (page.rows as { text: string }[]).map(({
 
 test("contacts exchange a message, and a stranger can neither write, edit nor befriend unasked", async () => {
   const { anna, boris, stranger } = await start();
-  // Over a slow network, texts need a fifth of the time.
-  expect(anna.socket.extensions).toBe("permessage-deflate");
   const ack = await anna.ask({ type: "send", to: boris.id, text: "Привет" }, "message_delivered");
   expect(await boris.next("message")).toMatchObject({ id: ack.id, from: anna.id, text: "Привет" });
   expect((await boris.next("unread_counts")).counts).toEqual({ [anna.id]: 1 });
@@ -131,6 +129,20 @@ test("a file begun over HTTP and finished over the socket arrives unchanged by e
 
   expect((await stranger.ask({ type: "file_get", file_id }, "file_error")).reason).toBe("not_found");
   expect((await fetch(String(link.url), { headers })).status).toBe(401);
+});
+
+test("what came on a closed socket is in the history that the next one gets", async () => {
+  const { port, anna, boris } = await start();
+  // Long enough to be packed if the gateway offered that.
+  const sent = ["1", "2", "3", "4"].map((digit) => digit.repeat(4000));
+  for (const text of sent) anna.send({ type: "send", to: boris.id, text });
+  await vi.waitFor(() => expect(anna.socket.bufferedAmount).toBe(0), { interval: 1 });
+  // Unpacking would have to wait for this, as it does on a busy machine.
+  for (let job = 0; job < 8; job++) pbkdf2("", "", 100_000, 32, "sha256", () => {});
+  anna.socket.close();
+  const next = await connect(port);
+  await next.ask({ type: "auth", session: anna.session }, "auth_ok");
+  expect(texts(await next.ask({ type: "history", peer: boris.id, limit: 9 }))).toEqual(sent);
 });
 
 test("a sender can write only into the file that was offered", async () => {

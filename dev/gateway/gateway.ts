@@ -64,8 +64,9 @@ export function attachGateway(server: Server, { dataDir, siteDir, wiretap = NO_W
     server,
     path: "/ws",
     maxPayload: FRAME_MAX_BYTES,
-    // Without a context, frames of less than 1 KB go as they are, and at once.
-    perMessageDeflate: { serverNoContextTakeover: true, clientNoContextTakeover: true },
+    // Node unpacks frames side by side. So a text that came on a closed socket could be stored only after the next one has
+    // looked for it in the history, and would be sent again.
+    perMessageDeflate: false,
     verifyClient: () => wiretap.admitsSocket(),
   });
   const closings = new Set<Promise<void>>();
