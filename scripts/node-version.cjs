@@ -1,7 +1,8 @@
 // Loaded before all else, so even the oldest Node must be able to read it.
-const oldest = require("../package.json").engines.node.replace(">=", "");
+const OLDEST_MINOR = { 20: 19, 22: 12 };
+const [major, minor] = process.versions.node.split(".").map(Number);
 
-if (process.versions.node.localeCompare(oldest, "en", { numeric: true }) < 0) {
-  console.error(`Tolvira needs Node ${oldest} or newer, and this is Node ${process.versions.node}.`);
+if (major < 23 && !(minor >= OLDEST_MINOR[major])) {
+  console.error(`Tolvira needs Node 20.19, 22.12 or newer, and this is Node ${process.versions.node}.`);
   process.exit(1);
 }
