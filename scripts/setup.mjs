@@ -1,41 +1,47 @@
 // Runs before the npm commands, with nothing but Node: installs what is missing or stale.
 import { spawnSync } from "node:child_process";
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { ensureBrowsers } from "./browsers.mjs";
+
+/** npm writes this list of what it has installed last, so there is none after an install that broke off. */
+const INSTALLED_FILE = "node_modules/.package-lock.json";
+
+const { platform, arch, report } = process;
+const LIBC = report.getReport().header.glibcVersionRuntime ? "glibc" : "musl";
 
 const readPackages = (lockFile) => JSON.parse(readFileSync(lockFile, "utf8")).packages;
 
-/** What npm has installed. It writes this list last, so there is none after an install that broke off. */
 function readInstalled() {
   try {
-    return readPackages("node_modules/.package-lock.json");
+    return readPackages(INSTALLED_FILE);
   } catch {
     return null;
   }
 }
 
-/** The npm commands run this silently, and npm would pass that on: nobody would learn why it fails. */
-function runNpm(command) {
-  const { status } = spawnSync(`npm ${command} --loglevel=error`, { shell: true, stdio: "inherit" });
-  if (status !== 0) process.exit(status ?? 1);
+/** Some tools have a part for each system, and need theirs. To npm it is optional, also when it can't be fetched. */
+function isNeeded({ optional, os, cpu, libc = [LIBC] }) {
+  return !optional || (os?.includes(platform) && cpu?.includes(arch) && libc.includes(LIBC));
 }
 
 function ensurePackages() {
   const installed = readInstalled();
   const { "": _project, ...wanted } = readPackages("package-lock.json");
-  // Optional packages are mostly meant for other systems, and left out.
-  const missing = Object.entries(wanted).filter(([path, { version, optional }]) =>
-    installed?.[path] ? installed[path].version !== version : !optional,
-  );
-  if (missing.length === 0) return;
+  const isMissing = ([path, entry]) => (installed[path] ? installed[path].version !== entry.version : isNeeded(entry));
+  if (installed && !Object.entries(wanted).some(isMissing)) return;
 
   console.log("Installing the packages…");
-  // `npm ci` begins by removing all packages. Fetching the new ones before that keeps the old ones without a network.
-  const names = missing.map(([path, { version }]) => `${path.split("node_modules/").pop()}@${version}`);
-  if (installed) runNpm(`cache add ${names.join(" ")}`);
-  runNpm("ci --include=dev --no-audit --no-fund");
+  // `npm ci` begins by removing all packages, and `npm install` keeps them if there is no network. But after it was
+  // killed, it takes half a package for a whole one. So the list is away meanwhile, and the next try begins afresh.
+  const command = installed ? "install --no-save --package-lock" : "ci";
+  const list = installed && readFileSync(INSTALLED_FILE);
+  rmSync(INSTALLED_FILE, { force: true });
+  // The npm commands run this silently, and npm would pass that on: nobody would learn why it fails.
+  const options = "--include=dev --no-audit --no-fund --loglevel=error";
+  const { status } = spawnSync(`npm ${command} ${options}`, { shell: true, stdio: "inherit" });
+  if (status !== 0 && list) writeFileSync(INSTALLED_FILE, list);
   // Some versions of npm call a broken install a success.
-  if (!readInstalled()) process.exit(1);
+  if (status !== 0 || !readInstalled()) process.exit(status || 1);
 }
 
 ensurePackages();

@@ -7,29 +7,38 @@ import { expect, onTestFinished, test } from "vitest";
 
 const SETUP = resolve("scripts/setup.mjs");
 const PACKAGE = "node_modules/unpublished-example";
-const OTHER_SYSTEM = { "node_modules/other-system": { version: "1.0.0", optional: true } };
+const [OTHER_PART, OWN_PART] = ["node_modules/part-for-another-system", "node_modules/part-for-this-system"];
+const part = (os: string) => ({ version: "1.0.0", optional: true, os: [os], cpu: [process.arch] });
 
 /** Runs without a network, and silently, as the npm commands do. */
-function setUp(installed: string | null) {
+function setUp(installed: Record<string, string> | null) {
   const cwd = mkdtempSync(join(tmpdir(), "setup-"));
   onTestFinished(() => rmSync(cwd, { recursive: true, maxRetries: 3 }));
   const write = (path: string, value: object) => writeFileSync(join(cwd, path), JSON.stringify(value));
   const project = { name: "project", dependencies: { "unpublished-example": "2.0.0" } };
   write("package.json", project);
-  const packages = { "": project, [PACKAGE]: { version: "2.0.0" }, ...OTHER_SYSTEM };
-  write("package-lock.json", { lockfileVersion: 3, packages });
+  const parts = { [OTHER_PART]: part("other"), [OWN_PART]: part(process.platform) };
+  write("package-lock.json", {
+    lockfileVersion: 3,
+    packages: { "": project, [PACKAGE]: { version: "2.0.0" }, ...parts },
+  });
   mkdirSync(join(cwd, PACKAGE), { recursive: true });
-  if (installed) write("node_modules/.package-lock.json", { packages: { [PACKAGE]: { version: installed } } });
+  const list = Object.entries(installed ?? {}).map(([path, version]) => [path, { version }]);
+  if (installed) write("node_modules/.package-lock.json", { packages: Object.fromEntries(list) });
 
   const env = { ...process.env, npm_config_offline: "true", npm_config_loglevel: "silent" };
   const { status, stderr } = spawnSync(process.execPath, [SETUP], { cwd, env, encoding: "utf8" });
-  return { status, reason: /ENOTCACHED/.exec(stderr)?.[0], isKept: existsSync(join(cwd, PACKAGE)) };
+  const [isKept, isListed] = [PACKAGE, "node_modules/.package-lock.json"].map((path) => existsSync(join(cwd, path)));
+  return { status, reason: /ENOTCACHED/.exec(stderr)?.[0], isKept, isListed };
 }
 
+const KEPT = { status: 1, reason: "ENOTCACHED", isKept: true, isListed: true };
+
 test.each([
-  ["is complete", "2.0.0", { status: 0, isKept: true }],
-  ["is stale", "1.0.0", { status: 1, isKept: true, reason: "ENOTCACHED" }],
-  ["broke off", null, { status: 1, reason: "ENOTCACHED" }],
+  ["is complete", { [PACKAGE]: "2.0.0", [OWN_PART]: "1.0.0" }, { status: 0 }],
+  ["is stale", { [PACKAGE]: "1.0.0", [OWN_PART]: "1.0.0" }, KEPT],
+  ["lacks a tool's part for this system", { [PACKAGE]: "2.0.0" }, KEPT],
+  ["broke off", null, { status: 1, reason: "ENOTCACHED", isListed: false }],
 ])("without a network, an install that %s", { timeout: 30_000 }, (_, installed, outcome) => {
   expect(setUp(installed)).toMatchObject(outcome);
 });
