@@ -183,6 +183,18 @@ describe("over HTTP", () => {
     expect(rangesAsked()).toEqual(ranges);
   });
 
+  test("a photo that has waited for its turn goes first as soon as the user wants it", async () => {
+    const rangesAsked = serveSlowly({ blockMs: 5000, noteMs: 10_000 });
+    const { files, receive, record } = fileRuntime(CHAT);
+    receive("file_url", LARGE_PHOTO);
+    receive("file_url", { ...PHOTO, file_id: "f0", url: "/note" });
+    await settle(LONG_MS);
+    files.fileGet.enqueue("f0");
+    await settle(LONG_MS);
+    expect(record("f0")?.status).toBe("complete");
+    expect(rangesAsked()).toEqual([undefined, "bytes=130000-"]);
+  });
+
   test("a background download pauses on a slow link while the user is signed in again", async () => {
     const rangesAsked = serveSlowly({});
     const { store, receive, record } = fileRuntime(CHAT);

@@ -14,6 +14,7 @@ export interface HttpDownloadJob {
   fileId: string;
   url: string;
   priority: FilePriority;
+  /** For a file that the user has asked for while it waited, the time of that. */
   queuedAtMs: number;
   cancellation: AbortController;
   /** Cancelled because nobody wants the file any more: its end concerns nobody. */
@@ -107,7 +108,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
     const job = queued.get(fileId);
     if (job?.priority !== "prefetch") return;
     queued.delete(fileId);
-    queued.set(fileId, { ...job, priority: "high" });
+    queued.set(fileId, { ...job, priority: "high", queuedAtMs: Date.now() });
     trace("file.http.promote", { fileId, reason: "user_request" });
     scheduleDrain();
   }

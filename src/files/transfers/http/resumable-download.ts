@@ -24,7 +24,7 @@ interface DownloadOptions {
   refreshUrl: () => Promise<string>;
   /** The bytes delivered so far are void: the file starts again. */
   onReset: (reason: ResetReason) => void;
-  /** Whether a more urgent download is under way. On a slow link, this one then pauses. */
+  /** Whether something more urgent needs the link. If that is slow, this download then pauses. */
   mustGiveWay: () => boolean;
   onChunk: (bytes: Uint8Array<ArrayBuffer>) => void | Promise<void>;
   onProgress: (progress: { received: number; total: number | null }) => void;
