@@ -68,7 +68,7 @@ export function createCatchUp(core: EngineCore) {
       asked.delete(key);
       endDelta(key);
     }
-    if (!isCut || joins || !waiters.has(key)) release(key, true);
+    if (isCut === false || joins || !waiters.has(key)) release(key, true);
     else {
       // What is waited for may lie in the gap below the page.
       goOnWaiting(key);

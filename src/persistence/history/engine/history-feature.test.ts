@@ -575,6 +575,20 @@ test("who waits for a chat to be up to date gets also the messages below a small
   expect(new Set(ids)).toEqual(new Set(idRange(100, 300)));
 });
 
+test("who waits for a chat to be up to date does not take another tab's small page for all that was missed", async () => {
+  const serverIds = idRange(1, 100);
+  const rig = await openedRig(serverIds);
+  serverIds.push(...idRange(101, 300));
+  const caughtUp = vi.fn();
+  void rig.history.catchUp(PEER_KEY).then(caughtUp);
+  const rows = idRange(276, 300).map((id) => wireRow(id));
+  rig.receive({ type: "history_result", peer: PEER_ID, before_id: 0, has_more: true, rows });
+  await cacheSettled();
+  expect(caughtUp).not.toHaveBeenCalled();
+  await rig.settle();
+  expect(caughtUp).toHaveBeenCalledExactlyOnceWith(true);
+});
+
 test("a seek ends when it is cancelled, and when a page does not come", async () => {
   const { store, send } = await openedRig(idRange(1, 900));
   let isCancelled = false;
