@@ -552,6 +552,29 @@ test("while answers are late, the caches of closed chats are not filled", async 
   expect(rig.requests).toEqual([]);
 });
 
+test("nor are they while the open chat still gets its news, unless the answer before that was quick", async () => {
+  const rig = await openedRig(idRange(1, 300));
+  rig.history.scheduleWarmup();
+  await vi.dynamicImportSettled();
+  rig.disconnect();
+  rig.reconnect();
+  rig.open();
+  vi.advanceTimersByTime(1300);
+  rig.deliverNext();
+  rig.store.set((state) => ({
+    ...state,
+    boards: [],
+    friends: [{ id: "5", online: true, unread: 0, last_seen_at: null }],
+    conversations: { ...state.conversations, "dm:5": [incoming(1)] },
+  }));
+  for (let tick = 0; tick < 4; tick++) {
+    rig.store.notify();
+    vi.advanceTimersByTime(800);
+    await cacheSettled();
+  }
+  expect(new Set(rig.requests.map(({ peer }) => peer))).toEqual(new Set([PEER_ID]));
+});
+
 test("what has changed below a small page shows as soon as the connection is quick", async () => {
   const rig = await slowRig(idRange(1, 200), 200);
   rig.open();

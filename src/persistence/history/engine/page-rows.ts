@@ -19,14 +19,19 @@ export function createPageRows() {
   let wasQuick = true;
   const underWay = new Map<string, { at: number; limit: number }>();
 
-  /** A page is late even before it has come. And if the last one was not quick, those under way may be late, too. */
-  function isSlow(): boolean {
+  /** A page is late even before it has come. */
+  function noteLatePages(): void {
     for (const page of underWay.values()) {
       if (!(performance.now() - page.at > LATE_MS)) continue;
       most = Math.min(most, page.limit > FEWER_ROWS ? FEWER_ROWS : FEWEST_ROWS);
       // It counts once, and will not pass for quick.
       page.at = Number.NaN;
     }
+  }
+
+  /** If the last page was not quick, those under way may be late, too. */
+  function isSlow(): boolean {
+    noteLatePages();
     return most < PAGE_ROWS || (!wasQuick && underWay.size > 0);
   }
 
@@ -38,7 +43,7 @@ export function createPageRows() {
 
   /** Answers whether the page was cut short, or null if another tab may have asked for fewer rows. */
   function onAnswer(answer: HistoryResult): boolean | null {
-    isSlow();
+    noteLatePages();
     const { rows, hasMore } = answer;
     const name = pageNameOf(answer);
     const page = underWay.get(name);
@@ -53,7 +58,7 @@ export function createPageRows() {
 
   /** What is under way is not waited for any longer. */
   function forget(): void {
-    isSlow();
+    noteLatePages();
     underWay.clear();
   }
 
