@@ -203,11 +203,14 @@ export class GatewayClient implements Gateway {
     this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
   }
 
-  /** The return of the network, or of the user, ends the obstacle or the pause that there is, and a vain attempt. */
+  /**
+   * The return of the network, or of the user, ends the obstacle or the pause that there is. That of the network also ends
+   * an attempt that is under way.
+   */
   private awaitReturn(): void {
     const wait = new AbortController();
     const retry = ({ type }: Event) => {
-      // What has tried to open without a network would try again only seconds after its return.
+      // A socket that was to open without a network would notice its return only seconds later.
       if (type === "online") this.socket?.close();
       // Another listener of the same event may have closed this client.
       if (!this.manualClose && (type === "online" || !isPageHidden())) this.connect();

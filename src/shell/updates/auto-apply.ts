@@ -103,6 +103,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   async function attempt(): Promise<void> {
     const { pwaUpdateAvailable, updateLatest, authed, authMode } = store.get();
     if (!pwaUpdateAvailable) return;
+    // The sign-in page is shown: whatever is released by now will have been there when the user signs in.
     if (!authed && authMode !== "auto") idAtSignIn = null;
     idAtSignIn ??= updateLatest;
     if (isLeftForNextStart(updateLatest)) return;

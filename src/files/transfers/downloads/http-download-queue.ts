@@ -7,7 +7,7 @@ import type { Store } from "../../../core/store";
 import type { FileLimits } from "../../file-limits";
 import { canBackgroundPrefetch, type FilePriority } from "../requests/prefetch-gate";
 
-/** How long a file that the user has asked for goes first. Beside a larger one, previews would hardly come. */
+/** How long a file that the user has asked for goes first. Otherwise no preview would come beside a large one. */
 const MAX_LEAD_MS = 60_000;
 
 export interface HttpDownloadJob {

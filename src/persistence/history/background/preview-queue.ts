@@ -98,7 +98,8 @@ export function createPreviewQueue(core: EngineCore) {
 
   /**
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
-   * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
+   * others are asked for as well, from the read mark on, and in several pages if the first was cut short. Their answer
+   * need not tell that it is theirs.
    */
   function onAnswer(answer: HistoryResult, isCut: boolean | null): void {
     const { key, room, preview, beforeId, sinceId, newestId, readUpToId } = answer;
