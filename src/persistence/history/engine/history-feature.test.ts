@@ -521,6 +521,21 @@ test.each([
   },
 );
 
+test("an answer that comes just after its request was repeated doesn't pass for a quick one", async () => {
+  const rig = await openedRig(idRange(1, 2000));
+  const pageUp = async () => {
+    rig.history.requestMoreHistory();
+    await cacheSettled();
+  };
+  await pageUp();
+  vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  await cacheSettled();
+  await rig.settle();
+  vi.advanceTimersByTime(3000);
+  await pageUp();
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 50, 50]);
+});
+
 test("a request that was refused doesn't make the network slow", async () => {
   const rig = await openedRig(idRange(1, 900));
   rig.history.requestMoreHistory();

@@ -22,10 +22,11 @@ export function createPageRows() {
   /** A page is late even before it has come. */
   function noteLatePages(): void {
     for (const page of underWay.values()) {
-      if (!(performance.now() - page.at > LATE_MS)) continue;
-      most = Math.min(most, page.limit > FEWER_ROWS ? FEWER_ROWS : FEWEST_ROWS);
-      // It counts once, and will not pass for quick.
-      page.at = Number.NaN;
+      if (performance.now() - page.at > LATE_MS) {
+        most = Math.min(most, page.limit > FEWER_ROWS ? FEWER_ROWS : FEWEST_ROWS);
+        // It counts once, and will not pass for quick.
+        page.at = Number.NaN;
+      }
     }
   }
 
@@ -51,7 +52,8 @@ export function createPageRows() {
     underWay.delete(name);
     const ms = performance.now() - page.at;
     wasQuick = ms < QUICK_MS;
-    if (page.limit > FEWER_ROWS || rows.length < page.limit) return false;
+    // With more rows, this is the late answer to an earlier request.
+    if (page.limit > FEWER_ROWS || rows.length !== page.limit) return false;
     if (ms <= LATE_MS) most = most > FEWEST_ROWS && ms < page.limit * QUICK_ROW_MS ? PAGE_ROWS : FEWER_ROWS;
     return hasMore !== false;
   }
