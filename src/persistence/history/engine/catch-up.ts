@@ -48,7 +48,7 @@ export function createCatchUp(core: EngineCore) {
   }
 
   /** Without an id to start from, asks for the newest page instead. */
-  function sendDelta(key: string, sinceId: number | null, limit: number, isWhole = false): void {
+  function sendDelta(key: string, sinceId: number | null, limit: number, isWhole?: boolean): void {
     startRequest(key, { sinceId, limit });
     budgets.record(key, "delta");
     const newest = { since_id: null, before_id: 0, limit: Math.min(limit, PAGE_ROWS) };

@@ -47,7 +47,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
   const pageRows = createPageRows();
 
   /** `isWhole` keeps the limit, however slow the connection is. */
-  function sendRequest(key: string, fields: PageFields, isWhole = false): void {
+  function sendRequest(key: string, fields: PageFields, isWhole?: boolean): void {
     const { before_id: beforeId = null, preview = false } = fields;
     if (beforeId === 0) held.note(key);
     const page = { key, beforeId, preview };

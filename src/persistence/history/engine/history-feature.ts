@@ -80,8 +80,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     const state = store.get();
     const isOpen = selectedConversationKey(state) === key;
     if (isPage && isOpen && state.historyLoading[key]) {
-      const status = NO_HISTORY + (canRetry ? ", повторяем…" : ". Повторите позже.");
-      if (state.status !== status) store.set({ status });
+      store.set({ status: NO_HISTORY + (canRetry ? ", повторяем…" : ". Повторите позже.") });
     }
 
     if (!isOpen) {
