@@ -567,7 +567,7 @@ test("while answers are late, the caches of closed chats are not filled", async 
   expect(rig.requests).toEqual([]);
 });
 
-test("nor are they while the open chat still gets its news, unless the answer before that was quick", async () => {
+test("the caches of closed chats wait until the open chat has its news, unless the answer before was quick", async () => {
   const rig = await openedRig(idRange(1, 300));
   rig.history.scheduleWarmup();
   await vi.dynamicImportSettled();
