@@ -63,12 +63,13 @@ describe("the automatic update", () => {
     ["an offered upload", { fileTransfers: [fileTransfer({ status: "offering" })] }],
     ["loading history", { historyLoading: { "dm:1": true } }],
     ["a dialog", { modal: { kind: "update" } }],
+    ["the sign-in with a held session", { authed: false, authMode: "auto" }],
   ])("waits for %s to end", async (_, busy) => {
     const { store, location } = await openBeforeRelease(busy);
     await pass(30_000);
     expect(location.reload).not.toHaveBeenCalled();
 
-    store.set({ fileTransfers: [], historyLoading: {}, modal: null });
+    store.set({ fileTransfers: [], historyLoading: {}, modal: null, authed: true });
     await pass(800);
     expect(location.reload).toHaveBeenCalledOnce();
     expect({ ...sessionStorage }).toMatchObject({ tolvira_updating: "1" });

@@ -195,17 +195,22 @@ describe("over HTTP", () => {
     expect(rangesAsked()).toEqual([undefined, "bytes=130000-"]);
   });
 
-  test("a background download pauses on a slow link while the user is signed in again", async () => {
+  test.each([
+    ["a background download pauses while the user is signed in again", "connecting", false, "bytes=40000-"],
+    ["a background download does not wait for the end of an outage", "disconnected", false, undefined],
+    ["a download that the user wants does not pause", "connecting", true, undefined],
+  ] as const)("on a slow link, %s", async (_, conn, isAsked, range) => {
     const rangesAsked = serveSlowly({});
-    const { store, receive, record } = fileRuntime(CHAT);
+    const { files, store, receive, record } = fileRuntime(CHAT);
+    if (isAsked) files.fileGet.enqueue("f1");
     receive("file_url", LARGE_PHOTO);
     await settle(1000);
-    store.set({ ...OUTAGE, conn: "connecting" });
+    store.set({ ...OUTAGE, conn });
     await settle(LONG_MS);
     expect(rangesAsked()).toEqual([undefined]);
     store.set(ONLINE);
     await settle(LONG_MS);
-    expect(rangesAsked()).toEqual([undefined, "bytes=40000-"]);
+    expect(rangesAsked()).toEqual(range ? [undefined, range] : [undefined]);
     expect(record()?.status).toBe("complete");
   });
 

@@ -255,6 +255,7 @@ test("that the history does not answer is told in the chat that waits for it, an
   rig.open();
   await cacheSettled();
   vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
+  rig.receive({ type: "history_result", peer: "5", before_id: 0, rows: [] });
   expect(rig.store.get().status).toContain("История не отвечает");
   await rig.settle();
   expect(rig.store.get().status).toBe("");

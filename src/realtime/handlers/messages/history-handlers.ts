@@ -60,8 +60,8 @@ function withReadMark(lastRead: AppState["lastRead"], { key, answer: { room, rea
 }
 
 function withPage(state: AppState, { key, answer, lines }: Page): AppState {
-  const isAwaited = !answer.preview && key === selectedConversationKey(state);
-  const status = isAwaited && state.status.startsWith(NO_HISTORY) ? "" : state.status;
+  const isRefuted = key === selectedConversationKey(state) && state.status.startsWith(NO_HISTORY);
+  const status = isRefuted ? "" : state.status;
   return withRows(settleRows({ ...state, status }, key, lines), answer, lines);
 }
 
