@@ -3,6 +3,13 @@ import { composer, openChat, say } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow, line } from "../support/locators";
+import type { TestGateway } from "../support/test-gateway";
+
+/** Nothing of a chat has been read yet when it has just been opened. */
+async function waitForReading(gateway: TestGateway, { id }: { id: string }): Promise<void> {
+  const readChats = () => gateway.received("message_read").map(({ peer, room }) => peer ?? room);
+  await expect.poll(readChats).toContain(id);
+}
 
 test("what was read on one device has no unread divider on the other", async ({
   anna,
@@ -33,6 +40,7 @@ test("a talk held on one device is not called unread on the other, where its cha
   anna,
   boris,
   seed,
+  gateway,
   openAs,
 }) => {
   const group = seed.group("Дача", [boris, anna]);
@@ -41,6 +49,7 @@ test("a talk held on one device is not called unread on the other, where its cha
     const write = (text: string) => seed.message(boris, chat === boris ? anna : chat, text, { live: true });
     write("Давнее");
     await openChat(phone, chat);
+    await waitForReading(gateway, chat);
     await setTabHidden(phone, true);
 
     write("Приедешь?");
@@ -60,6 +69,7 @@ test("what was read on one device is not called unread on the other, where its c
   anna,
   boris,
   seed,
+  gateway,
   openAs,
 }) => {
   const group = seed.group("Дача", [boris, anna]);
@@ -68,6 +78,7 @@ test("what was read on one device is not called unread on the other, where its c
     const write = (text: string) => seed.message(boris, chat === boris ? anna : chat, text, { live: true });
     write("Давнее");
     await openChat(phone, chat);
+    await waitForReading(gateway, chat);
     await setTabHidden(phone, true);
     write("Приедешь?");
     await openChat(desktop, chat);
