@@ -38,8 +38,10 @@ function ensurePackages() {
   rmSync(INSTALLED_FILE, { force: true });
   // The npm commands run this silently, and npm would pass that on: nobody would learn why it fails.
   const options = "--include=dev --no-audit --no-fund --loglevel=error";
-  const { status } = spawnSync(`npm ${command} ${options}`, { shell: true, stdio: "inherit" });
-  if (status !== 0 && list) writeFileSync(INSTALLED_FILE, list);
+  // `exec` leaves out the shell, which can pass off a killed npm as one that failed and has put everything back.
+  const npm = platform === "win32" ? "npm" : "exec npm";
+  const { status } = spawnSync(`${npm} ${command} ${options}`, { shell: true, stdio: "inherit" });
+  if (status && list) writeFileSync(INSTALLED_FILE, list);
   // Some versions of npm call a broken install a success.
   if (status !== 0 || !readInstalled()) process.exit(status || 1);
 }

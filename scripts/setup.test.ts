@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { delimiter, join, resolve } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 
 const SETUP = resolve("scripts/setup.mjs");
@@ -11,7 +11,7 @@ const [OTHER_PART, OWN_PART] = ["node_modules/part-for-another-system", "node_mo
 const part = (os: string) => ({ version: "1.0.0", optional: true, os: [os], cpu: [process.arch] });
 
 /** Runs without a network, and silently, as the npm commands do. */
-function setUp(installed: Record<string, string> | null) {
+function setUp(installed: Record<string, string> | null, npm?: string) {
   const cwd = mkdtempSync(join(tmpdir(), "setup-"));
   onTestFinished(() => rmSync(cwd, { recursive: true, maxRetries: 3 }));
   const write = (path: string, value: object) => writeFileSync(join(cwd, path), JSON.stringify(value));
@@ -25,8 +25,10 @@ function setUp(installed: Record<string, string> | null) {
   mkdirSync(join(cwd, PACKAGE), { recursive: true });
   const list = Object.entries(installed ?? {}).map(([path, version]) => [path, { version }]);
   if (installed) write("node_modules/.package-lock.json", { packages: Object.fromEntries(list) });
+  if (npm) writeFileSync(join(cwd, "npm"), npm, { mode: 0o755 });
 
-  const env = { ...process.env, npm_config_offline: "true", npm_config_loglevel: "silent" };
+  const PATH = `${cwd}${delimiter}${process.env.PATH}`;
+  const env = { ...process.env, PATH, npm_config_offline: "true", npm_config_loglevel: "silent" };
   const { status, stderr } = spawnSync(process.execPath, [SETUP], { cwd, env, encoding: "utf8" });
   const [isKept, isListed] = [PACKAGE, "node_modules/.package-lock.json"].map((path) => existsSync(join(cwd, path)));
   return { status, reason: /ENOTCACHED/.exec(stderr)?.[0], isKept, isListed };
@@ -41,4 +43,8 @@ test.each([
   ["broke off", null, { status: 1, reason: "ENOTCACHED", isListed: false }],
 ])("without a network, an install that %s", { timeout: 30_000 }, (_, installed, outcome) => {
   expect(setUp(installed)).toMatchObject(outcome);
+});
+
+test.skipIf(process.platform === "win32")("after an upgrade that the system killed, the next try begins afresh", () => {
+  expect(setUp({ [PACKAGE]: "1.0.0" }, "#!/bin/sh\nkill -9 $$")).toMatchObject({ status: 1, isListed: false });
 });
