@@ -21,7 +21,13 @@ export function frameServices(store: Store, send: Send): TestServices {
     }),
     onSessionLost() {},
     showRoomList() {},
-    history: { heldUpTo: () => 0, noteMissed() {}, refreshAfterDeletion() {}, ...createLiveChanges() },
+    history: {
+      awaitsNewestPage: () => false,
+      heldUpTo: () => 0,
+      noteMissed() {},
+      refreshAfterDeletion() {},
+      ...createLiveChanges(),
+    },
   };
 }
 

@@ -1,5 +1,6 @@
 import { dmKey, roomKey } from "../../core/model/chat-target";
 import { asFlag, asList, asPositiveInteger, asRecord, asText, type UnknownRecord } from "../../core/readers";
+import { SMALL_PAGE_ROWS } from "./engine/history-limits";
 
 /** How the header begins to tell that the open chat waits in vain. The answer takes the news away. */
 export const NO_HISTORY = "История не отвечает";
@@ -21,6 +22,10 @@ export interface HistoryResult {
   /** A newest page that says itself that there are no others. */
   isWholeChat: boolean;
   preview: boolean;
+  /** With as few rows as a slow connection gets, and more messages below them. Another tab may have asked for it. */
+  isSmall: boolean;
+  /** Set for a newest page while another one is on its way. */
+  isPassing?: boolean;
   readUpToId: number | null;
   deletedIds: number[];
 }
@@ -44,6 +49,7 @@ export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
   const ids = rows.flatMap((row) => asPositiveInteger(row.id) ?? []);
   const newestId = Math.max(0, ...ids);
   const isEmptyPage = beforeId !== null && rows.length === 0;
+  const hasMore = isGiven(frame.has_more) ? asFlag(frame.has_more) : isEmptyPage ? false : null;
   return {
     key,
     room: asText(frame.room),
@@ -52,7 +58,8 @@ export function readHistoryResult(frame: UnknownRecord): HistoryResult | null {
     oldestId: Math.min(newestId, ...ids),
     beforeId,
     sinceId: asPositiveInteger(frame.since_id),
-    hasMore: isGiven(frame.has_more) ? asFlag(frame.has_more) : isEmptyPage ? false : null,
+    hasMore,
+    isSmall: rows.length === SMALL_PAGE_ROWS && hasMore !== false,
     isWholeChat: beforeId === 0 && isGiven(frame.has_more) && !asFlag(frame.has_more),
     preview: asFlag(frame.preview),
     readUpToId: asPositiveInteger(frame.read_up_to_id),

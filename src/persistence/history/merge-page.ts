@@ -60,9 +60,11 @@ const mergePreview: MergeRule = (held, record, rows) => ({
  * If messages may be missing between the held ones and the new page, the held ones are dropped. A gap inside the list
  * would never be filled, whereas scrolling up loads the dropped messages again, with the missing ones.
  */
-const mergeNewestPage: MergeRule = (held, record, rows, { hasMore, newestId }) => {
+const mergeNewestPage: MergeRule = (held, record, rows, answer) => {
+  const { hasMore, newestId, isPassing } = answer;
   const lowestId = minMessageId(rows);
   const joins = lowestId !== null && lowestId <= (record.contiguousTo ?? 0);
+  if (isPassing && !joins && record.cursor) return mergePreview(held, record, rows, answer);
   const floor = hasMore === false ? null : lowerOf(lowestId, joins ? record.cursor : null);
   const lines = mergeMessages(floor === null ? held : fromId(held, floor), rows);
   const contiguousTo = Math.max(newestId, joins ? (record.contiguousTo ?? 0) : 0);

@@ -6,6 +6,7 @@ import { outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
 import { clearHistoryCacheForUser } from "../message-cache/history-cache";
 import { upsertConversationMessage } from "../messages/merge-messages";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { SMALL_PAGE_ROWS } from "./engine/history-limits";
 import { patchHistorySync } from "./history-sync";
 
 const CLOSED = { selected: null, friends: [{ id: PEER_ID, online: true, unread: 0, last_seen_at: null }] };
@@ -73,11 +74,13 @@ function createWorld(liberties: Liberties) {
     pageUp: () => rig.history.requestMoreHistory(),
     deliver: () => rig.deliverNext(),
     settle: () => rig.settle(),
-    /** After late answers, pages have fewer rows. */
-    async settleLate() {
-      await wait(6000);
+    /** After a late answer, pages are small. */
+    async settleLate(count: number) {
+      await wait(20 * count);
       await rig.settle();
     },
+    /** Every tab hears the answer to another's request. */
+    otherTab: () => rig.send({ type: "history", peer: PEER_ID, before_id: 0, limit: SMALL_PAGE_ROWS }),
     error: () => rig.history.clearPendingRequests(),
     waitBriefly: () => wait(4000),
     waitLong: () => wait(3_600_000),
@@ -98,6 +101,7 @@ const RARE: StepName[] = [
   "close",
   "deliver",
   "settleLate",
+  "otherTab",
   "error",
   "waitLong",
   "clearCache",

@@ -27,6 +27,7 @@ export interface PageOrigin {
   beforeId?: number | null;
   hasMore?: boolean | null;
   preview?: boolean;
+  isSmall?: boolean;
   /** Up to this id, the conversation has no other messages than the page's. */
   provenUpTo?: number | null;
 }
@@ -55,17 +56,17 @@ type Placement = "joins" | "replaces" | "loose";
 
 /** `lowest` and `highest` are the page's ids, both 0 when it is empty. */
 function placePage(meta: HistoryCacheMeta, lowest: number, highest: number, origin: PageOrigin): Placement {
-  const { beforeId = null, hasMore, preview } = origin;
+  const { beforeId = null, hasMore, preview, isSmall } = origin;
   if (beforeId === null) return "loose";
   // The page is complete between these two ids.
   const from = hasMore === false ? 0 : lowest;
   const to = beforeId || highest;
   const hasRun = meta.max_id > 0;
   if (hasRun && from <= meta.max_id && to >= meta.min_id) return "joins";
-  // A newest page with a gap to the stored run replaces the run. A preview doesn't: one message is not worth losing a
-  // whole run for. Nor does a page that lies below the run, which is a late copy from another tab.
+  // A newest page with a gap to the stored run replaces the run. A preview or a small page doesn't: a few messages are
+  // not worth losing a whole run for. Nor does a page that lies below the run, which is a late copy from another tab.
   const startsRun = beforeId === 0 && (!preview || hasMore === false);
-  return startsRun && (!hasRun || from > meta.max_id) ? "replaces" : "loose";
+  return startsRun && (!hasRun || (from > meta.max_id && !isSmall)) ? "replaces" : "loose";
 }
 
 /**

@@ -33,6 +33,7 @@ beforeEach(async () => {
 test.each<[string, Write[], number[], number, boolean]>([
   ["a newest page that reaches the run extends it", [newest([2, 3, 4])], [1, 2, 3, 4], 4, true],
   ["one that does not replaces it", [newest([8, 9])], [8, 9], 9, false],
+  ["a small one is kept loose", [[[8, 9], { beforeId: 0, hasMore: true, isSmall: true }]], [1, 2, 8, 9], 2, true],
   ["a live message does not bridge the gap", [[[8], {}], newest([8, 9])], [8, 9], 9, false],
   ["a preview is kept loose", [[[9], { beforeId: 0, hasMore: true, preview: true }]], [1, 2, 9], 2, true],
   ["another tab's late copy of an old page is ignored", [newest([8, 9]), newest([1, 2], false)], [8, 9], 9, false],

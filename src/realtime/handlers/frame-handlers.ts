@@ -17,7 +17,13 @@ export interface FrameServices {
   showRoomList: (kind: RoomKind, id: string) => void;
   history: Pick<
     HistoryFeature,
-    "heldUpTo" | "noteMissed" | "noteChange" | "noteDeletions" | "refreshAfterDeletion" | "withLiveChanges"
+    | "awaitsNewestPage"
+    | "heldUpTo"
+    | "noteMissed"
+    | "noteChange"
+    | "noteDeletions"
+    | "refreshAfterDeletion"
+    | "withLiveChanges"
   >;
 }
 

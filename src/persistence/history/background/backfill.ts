@@ -13,6 +13,7 @@ import { createJobQueue, isBackgroundWelcome } from "./job-queue";
 import type { Warmup } from "./warmup";
 
 const TICK_DELAY_MS = 450;
+const SLOW_TICK_DELAY_MS = MINUTE_MS;
 const JOB_GRACE_MS = 3000;
 /** A chat with nothing to ask for is not looked at again for this long. */
 const REST_MS = 300_000;
@@ -55,12 +56,12 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   }
 
   function schedule(): void {
-    if (store.get().netLeader) ticker.scheduleOnce();
+    if (store.get().netLeader) ticker.scheduleOnce(core.slowLink.isSlow() ? SLOW_TICK_DELAY_MS : TICK_DELAY_MS);
   }
 
   function tick(): void {
     const state = store.get();
-    if (!state.authed || core.pageRows.isSlow()) jobs.clear();
+    if (!state.authed) jobs.clear();
     else if (!isBackgroundWelcome(state) || !core.areRoomsListed()) return;
     else if (!deviceCaps.prefetchAllowed || isPageHidden()) {
       if (jobs.hasQueued()) ticker.schedule(limits.pausedDelayMs);
@@ -118,7 +119,15 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   }
 
   function endJob(key: string): void {
-    if (jobs.endJob(key)) schedule();
+    if (!jobs.endJob(key)) return;
+    // The answer may have shown that the connection is no longer slow.
+    ticker.cancel();
+    schedule();
+  }
+
+  /** The answer can lead to more requests for the chat. */
+  function onAnswer(key: string): void {
+    if (!core.isAsking(key)) endJob(key);
   }
 
   function clear(): void {
@@ -126,5 +135,5 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
     restingUntil.clear();
   }
 
-  return { schedule, onAnswer: endJob, clear, isBusy: jobs.isBusy };
+  return { schedule, onAnswer, clear, isBusy: () => jobs.isBusy() && !core.slowLink.isSlow() };
 }

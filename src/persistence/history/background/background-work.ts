@@ -16,8 +16,8 @@ export function createBackgroundWork(core: EngineCore, catchUp: CatchUp) {
     scheduleWarmup: warmup.schedule,
     scheduleBackfill: (): void => backfill.schedule(),
     isBusy: (): boolean => warmup.isBusy() || backfill.isBusy(),
-    onAnswer(answer: HistoryResult, isCut: boolean | null): void {
-      previews.onAnswer(answer, isCut);
+    onAnswer(answer: HistoryResult): void {
+      previews.onAnswer(answer);
       warmup.onAnswer(answer.key);
       backfill.onAnswer(answer.key);
     },

@@ -91,24 +91,6 @@ test.each([
   expect(rig.requests.at(-1)).toEqual({ type: "history", room: "g", since_id: 50, limit: 100, preview: true });
 });
 
-test("after a late answer, a room's unread messages are fetched in several pages", async () => {
-  const { rig, comeBack } = await clientWithChats();
-  void rig.history.catchUp(dmKey("1"));
-  vi.advanceTimersByTime(6000);
-  const answer = (fields: object) => rig.receive({ type: "history_result", room: "g", preview: true, ...fields });
-  const row = (id: number) => ({ id, from: "1", ts: id, text: "привет" });
-  comeBack();
-  rig.requests.length = 0;
-  answer({ before_id: 0, has_more: true, read_up_to_id: 50, rows: [row(140)] });
-  answer({ since_id: 50, read_up_to_id: 50, rows: idRange(51, 100).map(row) });
-  answer({ since_id: 100, read_up_to_id: 50, rows: idRange(101, 140).map(row) });
-  expect(rig.requests.map(({ since_id, limit }) => [since_id, limit])).toEqual([
-    [50, 50],
-    [100, 100],
-  ]);
-  expect(rig.store.get().conversations["room:g"]).toHaveLength(90);
-});
-
 test("a room's unread messages are asked for once, also when the answer does not say what it answers", async () => {
   const { rig, comeBack } = await clientWithChats();
   comeBack();

@@ -98,25 +98,22 @@ export function createPreviewQueue(core: EngineCore) {
 
   /**
    * A room's badge counts the unread messages that are in memory, but a preview brings only the newest one. So the
-   * others are asked for as well, from the read mark on, and in several pages if the first was cut short. Their answer
-   * need not tell that it is theirs.
+   * others are asked for as well, from the read mark on. Their answer need not tell that it is theirs.
    */
-  function onAnswer(answer: HistoryResult, isCut: boolean | null): void {
-    const { key, room, preview, beforeId, sinceId, newestId, readUpToId } = answer;
+  function onAnswer({ key, room, preview, beforeId, sinceId, newestId, readUpToId }: HistoryResult): void {
     // Answers to other requests can come first. Of those, only the newest page makes the preview needless.
     if (!preview && beforeId !== 0) return;
     const asked = unanswered.get(key);
     if (unanswered.delete(key)) queue.delete(key);
     if (!room || !preview) return;
     if (sinceId) countedUpTo.set(key, Math.max(sinceId, newestId));
+    if (asked !== "newest") return;
     const state = store.get();
-    const goesOn = isCut && sinceId && (state.conversations[key]?.length ?? 0) < MAX_UNREAD_ROWS;
-    if (asked !== "newest" && !goesOn) return;
     const readId = Math.max(readUpToId ?? 0, state.lastRead[key]?.id ?? 0);
     const heldId = Math.max(countedUpTo.get(key) ?? 0, getHistorySync(state, key).contiguousTo ?? 0);
     const sinceUnread = isBlank(key) ? readId : Math.max(readId, heldId);
     // A room without a read mark has no badge.
-    if (!state.netLeader || !readId || (newestId <= sinceUnread && !goesOn)) return;
+    if (!state.netLeader || !readId || newestId <= sinceUnread) return;
     unanswered.set(key, "unread");
     sendRequest(key, { since_id: sinceUnread, limit: MAX_UNREAD_ROWS, preview: true });
   }

@@ -2,7 +2,6 @@ import { createKeyedTimers } from "../../../core/async/keyed-timers";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { extendCachedRun } from "../../message-cache/history-cache";
 import type { HistoryResult } from "../history-result";
-import { getHistorySync } from "../history-sync";
 import { withLongerRun } from "../merge-page";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
@@ -19,7 +18,7 @@ interface Asked {
  * chat to be up to date.
  */
 export function createCatchUp(core: EngineCore) {
-  const { store, marks, missed, budgets, timeouts, deviceCaps, pageRows, sendRequest } = core;
+  const { store, marks, missed, budgets, timeouts, deviceCaps, slowLink, sendRequest } = core;
   // What this tab has asked for. `marks.delta` cannot tell that: the answer to another tab's request, which this tab
   // hears too, clears it.
   const asked = new Map<string, Asked>();
@@ -48,11 +47,10 @@ export function createCatchUp(core: EngineCore) {
   }
 
   /** Without an id to start from, asks for the newest page instead. */
-  function sendDelta(key: string, sinceId: number | null, limit: number, isWhole?: boolean): void {
+  function sendDelta(key: string, sinceId: number | null, limit: number): void {
     startRequest(key, { sinceId, limit });
     budgets.record(key, "delta");
-    const newest = { since_id: null, before_id: 0, limit: Math.min(limit, PAGE_ROWS) };
-    sendRequest(key, sinceId ? { since_id: sinceId, limit } : newest, isWhole);
+    sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
   }
 
   function endDelta(key: string): void {
@@ -60,22 +58,16 @@ export function createCatchUp(core: EngineCore) {
     timeouts.forget(key, "delta");
   }
 
-  function onNewestPage({ key, rows, oldestId }: HistoryResult, isCut: boolean | null): void {
-    const { contiguousTo } = getHistorySync(store.get(), key);
-    const joins = oldestId <= (contiguousTo ?? 0);
-    if (isCut !== null) missed.settle(key, isCut && joins);
+  function onNewestPage(key: string, isCut: boolean): void {
+    missed.settle(key, isCut);
     if (asked.get(key)?.sinceId === null) {
       asked.delete(key);
       endDelta(key);
     }
-    if (isCut === false || joins || !waiters.has(key)) release(key, true);
-    else {
-      // What is waited for may lie in the gap below the page.
-      goOnWaiting(key);
-      sendDelta(key, contiguousTo, PAGE_ROWS, !contiguousTo);
-    }
-    // What has changed below it comes as soon as a page may have more rows.
-    if (isCut && joins && pageRows.most() > rows.length) sendDelta(key, null, PAGE_ROWS);
+    if (!isCut) release(key, true);
+    else if (waiters.has(key)) slowLink.trust(key);
+    // What is waited for, or has changed, may lie below the page.
+    if (isCut && slowLink.isTrusted(key) && !marks.delta.has(key)) sendDelta(key, null, PAGE_ROWS);
   }
 
   function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {
@@ -121,7 +113,7 @@ export function createCatchUp(core: EngineCore) {
    */
   function askForChanges(key: string): void {
     if (key === selectedConversationKey(store.get())) {
-      sendDelta(key, null, pageRows.cautious());
+      sendDelta(key, null, PAGE_ROWS);
     } else {
       endDelta(key);
       missed.note(key);
@@ -142,7 +134,10 @@ export function createCatchUp(core: EngineCore) {
     for (const key of waiters.keys()) release(key, false);
   }
 
-  return { sendDelta, onNewestPage, onDelta, onMessageBefore, whenCaughtUp, abandon };
+  /** Whether another newest page is on its way. The small one that has just come is then no more than a preview. */
+  const awaitsNewestPage = (key: string) => asked.get(key)?.sinceId === null;
+
+  return { sendDelta, onNewestPage, awaitsNewestPage, onDelta, onMessageBefore, whenCaughtUp, abandon };
 }
 
 export type CatchUp = ReturnType<typeof createCatchUp>;

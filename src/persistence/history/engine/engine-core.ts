@@ -11,10 +11,10 @@ import { createLiveChanges } from "../live-changes";
 import { createHeldMessages } from "./held-messages";
 import { historyLimitsFor } from "./history-limits";
 import { createMissedNews } from "./missed-news";
-import { createPageRows } from "./page-rows";
 import { createPagingBypass } from "./paging-bypass";
 import { createRepeatBudgets } from "./repeat-budgets";
 import { createRequestTimeouts, type RequestTimeout } from "./request-timeouts";
+import { createSlowLink } from "./slow-link";
 
 const PREFETCH_HOLD_MS = 10_000;
 
@@ -44,17 +44,15 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
 
   const held = createHeldMessages(store);
   const liveChanges = createLiveChanges();
-  const pageRows = createPageRows();
+  const slowLink = createSlowLink();
 
-  /** `isWhole` keeps the limit, however slow the connection is. */
-  function sendRequest(key: string, fields: PageFields, isWhole?: boolean): void {
+  function sendRequest(key: string, fields: PageFields): void {
     const { before_id: beforeId = null, preview = false } = fields;
     if (beforeId === 0) held.note(key);
     const page = { key, beforeId, preview };
     liveChanges.onPageAsked(page);
     const request = historyRequestForChatKey(key);
-    const limit = isWhole ? fields.limit : pageRows.limitFor(page, fields.limit);
-    if (request) send({ ...request, ...fields, limit });
+    if (request) send({ ...request, ...fields, limit: slowLink.limitFor(page, fields.limit) });
   }
 
   function logRequest(key: string, mode: string, detail: object): void {
@@ -90,7 +88,7 @@ export function createEngineCore(options: EngineOptions, onTimeout: (timeout: Re
     marks,
     held,
     liveChanges,
-    pageRows,
+    slowLink,
     missed: createMissedNews(),
     budgets: createRepeatBudgets(),
     bypass: createPagingBypass(),

@@ -488,39 +488,36 @@ async function settleLate(rig: ReturnType<typeof historyRig>): Promise<number[]>
   return ids;
 }
 
-test("after late answers, pages have fewer rows, and more again once full ones come quickly", async () => {
+test("after a late answer, a chat's pages are small until one of them has come quickly", async () => {
   const rig = await openedRig(idRange(1, 2000));
-  for (const ms of [LATE_MS, LATE_MS, LATE_MS, 0, 0, 0]) {
+  for (const ms of [LATE_MS, LATE_MS, 0, 0]) {
     vi.advanceTimersByTime(3000);
     rig.history.requestMoreHistory();
     await cacheSettled();
     vi.advanceTimersByTime(ms);
     await rig.settle();
   }
-  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 50, 25, 25, 50, 200]);
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 25, 25, 200]);
   expect(rig.ids()).toEqual(idRange(Number(rig.ids()[0]), 2000));
 });
 
 test.each([
-  [1300, 0, [25, 200]],
-  // Answers that always take a moment don't make the network slow.
-  [2000, 2000, [25, 50, 200]],
-])(
-  "if the first answer after a return takes %i ms, what has changed is asked for with few rows at first",
-  async (firstMs, laterMs, limits) => {
-    const rig = await openedRig(idRange(1, 300));
-    rig.disconnect();
-    rig.reconnect();
-    rig.open();
-    vi.advanceTimersByTime(firstMs);
-    while (rig.inTransit.length > 0) {
-      rig.deliverNext();
-      await cacheSettled();
-      vi.advanceTimersByTime(laterMs);
-    }
-    expect(rig.requests.filter(({ before_id }) => before_id === 0).map(({ limit }) => limit)).toEqual(limits);
-  },
-);
+  [300, [200]],
+  // Answers that always take a moment don't make the connection slow.
+  [2000, [25, 200]],
+  [6000, [25]],
+])("if answers take %i ms, what has changed during an absence is asked for in pages of %j rows", async (ms, limits) => {
+  const rig = await openedRig(idRange(1, 300));
+  rig.disconnect();
+  rig.reconnect();
+  rig.open();
+  while (rig.inTransit.length > 0) {
+    vi.advanceTimersByTime(ms);
+    rig.deliverNext();
+    await cacheSettled();
+  }
+  expect(rig.requests.filter(({ before_id }) => before_id === 0).map(({ limit }) => limit)).toEqual(limits);
+});
 
 test("an answer that comes just after its request was repeated doesn't pass for a quick one", async () => {
   const rig = await openedRig(idRange(1, 2000));
@@ -531,13 +528,13 @@ test("an answer that comes just after its request was repeated doesn't pass for 
   await pageUp();
   vi.advanceTimersByTime(REQUEST_TIMEOUT_MS);
   await cacheSettled();
-  await rig.settle();
+  rig.deliverNext();
   vi.advanceTimersByTime(3000);
   await pageUp();
-  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 50, 50]);
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 25, 25]);
 });
 
-test("a request that was refused doesn't make the network slow", async () => {
+test("a request that was refused doesn't make the connection slow", async () => {
   const rig = await openedRig(idRange(1, 900));
   rig.history.requestMoreHistory();
   await cacheSettled();
@@ -562,10 +559,32 @@ test("what has changed below a small page that another tab has asked for is stil
   expect(rig.requests.map(({ before_id, limit }) => [before_id, limit])).toContainEqual([0, 200]);
 });
 
-test("while answers are late, the caches of closed chats are not filled", async () => {
-  const rig = await slowRig(idRange(1, 400), 10);
+test("after a late answer, a chat loses nothing of what it shows and stores", async () => {
+  const rig = await slowRig(idRange(1, 660), 600);
+  rig.open();
+  await cacheSettled();
+  const counts = [rig.ids().length];
+  while (rig.inTransit.length > 0) {
+    rig.deliverNext();
+    counts.push(rig.ids().length);
+    await cacheSettled();
+  }
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([25, 200]);
+  expect(counts).toEqual(counts.toSorted((a, b) => a - b));
+  expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(660);
+  expect(await readHistoryCacheMeta(SELF_ID, PEER_KEY)).toMatchObject({ min_id: 1, max_id: 660 });
+});
+
+test("after a late answer, the caches of closed chats are filled slowly until many rows come in time", async () => {
+  const rig = historyRig(idRange(1, 900), CLOSED);
+  void rig.history.catchUp("dm:5");
+  vi.advanceTimersByTime(LATE_MS);
+  rig.receive({ type: "message", ...wireRow(900) });
   await runBackground(rig);
-  expect(rig.requests).toEqual([]);
+  expect(rig.requests).toHaveLength(1);
+  vi.advanceTimersByTime(60_000);
+  await runBackground(rig);
+  expect(rig.requests.slice(1, 4).map(({ limit }) => limit > 25)).toEqual([false, true, true]);
 });
 
 test("the caches of closed chats wait until the open chat has its news, unless the answer before was quick", async () => {
@@ -596,7 +615,7 @@ test("what has changed below a small page shows as soon as the connection is qui
   rig.open();
   await settleLate(rig);
   const changed = () => rig.store.get().conversations[PEER_KEY]?.filter(({ text }) => text !== "cached").length;
-  expect(changed()).toBe(50);
+  expect(changed()).toBe(25);
   vi.advanceTimersByTime(600_000);
   rig.open();
   await rig.settle();
@@ -611,7 +630,7 @@ test("who waits for a chat to be up to date gets also the messages below a small
   void rig.history.catchUp(PEER_KEY).then(caughtUp);
   const ids = await settleLate(rig);
   expect(caughtUp).toHaveBeenCalledExactlyOnceWith(true);
-  expect(new Set(ids)).toEqual(new Set(idRange(100, 300)));
+  expect(new Set(ids)).toEqual(new Set(idRange(101, 300)));
 });
 
 test("who waits for a chat to be up to date does not take another tab's small page for all that was missed", async () => {

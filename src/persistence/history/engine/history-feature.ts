@@ -30,7 +30,7 @@ interface HistoryOptions extends EngineOptions, PagingView {
  */
 export function createHistoryFeature(options: HistoryOptions) {
   const core = createEngineCore(options, onTimeout);
-  const { store, marks, held, liveChanges, pageRows, missed, timeouts, bypass } = core;
+  const { store, marks, held, liveChanges, slowLink, missed, timeouts, bypass } = core;
   const autoScroll = createPendingAutoScroll(options.scrollToBottom);
   const catchUp = createCatchUp(core);
   const newest = createNewestRequests(core, catchUp, (key) => {
@@ -53,14 +53,14 @@ export function createHistoryFeature(options: HistoryOptions) {
     const facts = { rows: rows.length, before: beforeId, preview, hasMore, readUpToId };
     pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
 
-    const isCut = pageRows.onAnswer(answer);
+    const isCut = slowLink.onAnswer(answer);
     if (catchUp.onMessageBefore(answer)) return;
     bypass.onAnswer(state, answer);
     if (!preview) endRequest(answer, isCut);
-    background.peek()?.onAnswer(answer, isCut);
+    background.peek()?.onAnswer(answer);
   }
 
-  function endRequest(answer: HistoryResult, isCut: boolean | null): void {
+  function endRequest(answer: HistoryResult, isCut: boolean): void {
     const { key, beforeId } = answer;
     if (beforeId === null) {
       catchUp.onDelta(answer);
@@ -70,7 +70,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     // for the reader's, and only that one has a time-out.
     const isPrefetched = !marks.page.delete(key) && marks.prefetch.stop(key);
     if (!isPrefetched) timeouts.forget(key, "before");
-    if (beforeId === 0) catchUp.onNewestPage(answer, isCut);
+    if (beforeId === 0) catchUp.onNewestPage(key, isCut);
   }
 
   function onTimeout(timeout: RequestTimeout): void {
@@ -142,7 +142,7 @@ export function createHistoryFeature(options: HistoryOptions) {
   function dropRequests(): void {
     for (const set of [marks.page, marks.delta, bootstrapped]) set.clear();
     marks.prefetch.stopAll();
-    pageRows.forget();
+    slowLink.forget();
     timeouts.stopAll();
     background.peek()?.clear();
   }
@@ -205,6 +205,7 @@ export function createHistoryFeature(options: HistoryOptions) {
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
     heldUpTo: held.upTo,
+    awaitsNewestPage: catchUp.awaitsNewestPage,
     noteMissed: missed.note,
     noteChange: liveChanges.noteChange,
     noteDeletions: liveChanges.noteDeletions,

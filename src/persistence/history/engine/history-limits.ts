@@ -2,6 +2,8 @@ import { clamp } from "../../../core/numbers";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 
 export const PAGE_ROWS = 200;
+/** On a slow connection. */
+export const SMALL_PAGE_ROWS = 25;
 export const MAX_DELTA_ROWS = 2000;
 
 /** A budget is the least time between two requests of one kind for one chat. */

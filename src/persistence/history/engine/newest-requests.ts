@@ -157,7 +157,7 @@ export function createNewestRequests(core: EngineCore, catchUp: CatchUp, scrollW
    */
   function requestNow(key: string, afterId?: number): Promise<boolean> {
     if (!store.get().authed) return Promise.resolve(false);
-    if (afterId) core.sendRequest(key, { since_id: afterId, limit: PAGE_ROWS }, true);
+    if (afterId) core.sendRequest(key, { since_id: afterId, limit: PAGE_ROWS });
     const caughtUp = catchUp.whenCaughtUp(key);
     const ask = holdsServerData(store.get(), key) ? requestDelta : requestNewestPage;
     ask(key, { force: true, deltaLimit: MAX_DELTA_ROWS });

@@ -140,7 +140,13 @@ test.each([
 });
 
 test("a page undoes no edit or deletion that came after its request, and a later page tells the text again", async () => {
-  const history = { heldUpTo: () => 0, noteMissed() {}, refreshAfterDeletion() {}, ...createLiveChanges() };
+  const history = {
+    awaitsNewestPage: () => false,
+    heldUpTo: () => 0,
+    noteMissed() {},
+    refreshAfterDeletion() {},
+    ...createLiveChanges(),
+  };
   const { store, receive } = signedIn({}, { history });
   const ask = () => history.onPageAsked({ key: PEER_KEY, beforeId: 0, preview: false });
   const answer = () => {

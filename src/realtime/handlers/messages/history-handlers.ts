@@ -44,6 +44,7 @@ function readPage(frame: UnknownRecord, { state, history }: FrameContext) {
   const answer = readHistoryResult(frame);
   if (!answer) return null;
   const { key, deletedIds } = answer;
+  answer.isPassing = history.awaitsNewestPage(key);
   const held = state.conversations[key] ?? [];
   history.noteDeletions(deletedIds);
   const lines = history.withLiveChanges(answer, readRows(answer, state.selfId));

@@ -1,0 +1,80 @@
+import type { HistoryResult } from "../history-result";
+import { type PageName, pageNameOf } from "../live-changes";
+import { SMALL_PAGE_ROWS } from "./history-limits";
+
+const SMALL_DELTA_ROWS = 100;
+const LATE_MS = 3000;
+
+/** How long an answer may take. One with few rows tells soon that the connection is slow. */
+const dueMs = (rows: number) => Math.min(1000 + 10 * rows, LATE_MS);
+
+/**
+ * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
+ * So after a late answer every chat begins with a small page, and gets whole ones once that has come quickly. Many rows
+ * that are not late end this.
+ */
+export function createSlowLink() {
+  const underWay = new Map<string, { askedAt: number; limit: number }>();
+  let isLate = false;
+  /** The chat that may have whole pages meanwhile. The texts of others may be longer. */
+  let trustedKey = "";
+
+  function noteLate(): void {
+    isLate = true;
+    trustedKey = "";
+  }
+
+  /** An answer is late even before it has come. */
+  function isSlow(): boolean {
+    for (const [name, { askedAt }] of underWay) {
+      if (performance.now() - askedAt <= LATE_MS) continue;
+      underWay.delete(name);
+      noteLate();
+    }
+    return isLate;
+  }
+
+  function mostRows({ key, beforeId }: PageName): number {
+    if (!isSlow() || (beforeId !== null && key === trustedKey)) return Number.POSITIVE_INFINITY;
+    return beforeId === null ? SMALL_DELTA_ROWS : SMALL_PAGE_ROWS;
+  }
+
+  function limitFor(page: PageName, wanted: number): number {
+    const limit = Math.min(wanted, mostRows(page));
+    if (limit > 1) underWay.set(pageNameOf(page), { askedAt: performance.now(), limit });
+    return limit;
+  }
+
+  /** Answers whether the page was cut short. A small one counts as such also if another tab has asked for it. */
+  function onAnswer(answer: HistoryResult): boolean {
+    isSlow();
+    const { key, rows, isSmall } = answer;
+    const name = pageNameOf(answer);
+    const asked = underWay.get(name);
+    // With more rows, this is the late answer to an earlier request.
+    if (!asked || rows.length > asked.limit) return isSmall;
+    underWay.delete(name);
+    const isCut = isSmall && asked.limit === SMALL_PAGE_ROWS;
+    if (isCut) trustedKey = key;
+    else if (performance.now() - asked.askedAt > dueMs(rows.length)) noteLate();
+    else if (rows.length >= SMALL_DELTA_ROWS) isLate = false;
+    return isCut;
+  }
+
+  /** What is under way is not waited for any longer. */
+  function forget(): void {
+    isSlow();
+    underWay.clear();
+  }
+
+  return {
+    isSlow,
+    limitFor,
+    onAnswer,
+    forget,
+    trust(key: string): void {
+      trustedKey = key;
+    },
+    isTrusted: (key: string) => key === trustedKey,
+  };
+}
