@@ -4,7 +4,6 @@ import { isControlledByWorker } from "../../core/platform/updates/service-worker
 import type { Store } from "../../core/store";
 import { activatePwaUpdate, hasPwaUpdate } from "../installed-app/worker-bridge";
 import { forceUpdateReload, restartInto } from "./restart";
-import { decideRestart, type RestartFacts } from "./restart-decision";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import { type ActivityProbes, wouldInterruptUser } from "./user-idleness";
@@ -38,12 +37,6 @@ function chooseTarget(state: AppState, { mode, buildId }: ApplyRequest, pendingB
   return { id, source: updateLatest ? "latest" : "client" };
 }
 
-/** Lets a waiting worker take over. */
-async function admitNewWorker(): Promise<RestartFacts["newWorker"]> {
-  if (await activatePwaUpdate()) return "took over";
-  return hasPwaUpdate() ? "waiting" : "none";
-}
-
 /** Ends in a restart, in the news that there is no update, or with the update still available. */
 export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContext): Promise<void> {
   const { store, pendingBuildId, probes } = context;
@@ -54,35 +47,30 @@ export async function applyPwaUpdate(request: ApplyRequest, context: ApplyContex
   const log = (step: string, suffix = "") => appendPwaUpdateLog(`${mode}_${step}`, (id || "unknown") + suffix);
 
   store.set({ status: manual ? UPDATE_TEXTS.applyingManually : UPDATE_TEXTS.applyingAutomatically });
-  const newWorker = await admitNewWorker();
-  log("activate", newWorker === "took over" ? "#ok" : "#no");
+  const tookOver = await activatePwaUpdate();
+  log("activate", tookOver ? "#ok" : "#no");
 
   const { clientVersion, updateLatest } = store.get();
   const isControlled = isControlledByWorker();
-  const decision = decideRestart({
-    mode,
-    // The worker may have taken seconds. In them, somebody may have signed in, or a call or a recording may have begun.
-    // Background work does not count here: the status above has just scheduled some.
-    isUserBusy: store.get().authed !== authed || wouldInterruptUser(store.get(), probes),
-    runningId: clientVersion,
-    targetId: id,
-    newWorker,
-    isWorkerInDoubt: isControlled && source === "latest",
-  });
-  if (decision === "force_latest") {
-    appendPwaUpdateLog("manual_force_latest", updateLatest ?? "");
-    return forceUpdateReload(store, "manual_latest_force", updateLatest);
-  }
-  log(decision);
-  if (decision === "reload" || decision === "reload_active") {
+  // The worker may have taken seconds. In them, somebody may have signed in, or a call or a recording may have begun.
+  // Background work does not count here: the status above has just scheduled some.
+  const isUserBusy = store.get().authed !== authed || wouldInterruptUser(store.get(), probes);
+  const isReady = tookOver || (!hasPwaUpdate() && isNewerBuild(clientVersion, id));
+  if (isReady && (manual || !isUserBusy)) {
+    log(tookOver ? "reload" : "reload_active");
     // Of a build that only the server has named, nobody knows whether the worker has it.
-    const isWorkerBypassed = manual && decision === "reload_active" && source !== "pending";
-    if (isWorkerBypassed) forceUpdateReload(store, `manual_${source}`, id);
+    if (manual && !tookOver && source !== "pending") forceUpdateReload(store, `manual_${source}`, id);
     else restartInto(id);
-  } else if (decision === "no_update") {
+  } else if (!manual || hasPwaUpdate()) {
+    log("wait");
+    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
+  } else if (isControlled && source === "latest") {
+    // The page seems to run the build that the server asks for, but it sees the server only through the worker.
+    appendPwaUpdateLog("manual_force_latest", updateLatest ?? "");
+    forceUpdateReload(store, "manual_latest_force", updateLatest);
+  } else {
+    log("no_update");
     const status = isControlled ? UPDATE_TEXTS.upToDate : UPDATE_TEXTS.noActiveWorker;
     store.set({ status, pwaUpdateAvailable: false });
-  } else {
-    store.set({ status: manual ? UPDATE_TEXTS.notApplied : UPDATE_TEXTS.postponed, pwaUpdateAvailable: true });
   }
 }

@@ -1,12 +1,12 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { clamp } from "../../core/numbers";
+import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
 import type { ApplyUpdate } from "./apply-update";
 import { claimAutomaticReset, isAutoApplyGuardExhausted, recordAutoApplyTry } from "./auto-apply-guard";
 import { findBuildAfterReload } from "./find-builds";
 import { resetPwaInstallation } from "./restart";
-import { decideRestart } from "./restart-decision";
 import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 import { type ActivityProbes, isIdleForPwaUpdate } from "./user-idleness";
@@ -81,23 +81,15 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
 
   async function moveTo(workerId: string): Promise<void> {
     const { clientVersion, updateLatest } = store.get();
-    const decision = decideRestart({
-      mode: "auto",
-      isUserBusy: isLeftForNextStart(workerId),
-      runningId: clientVersion,
-      targetId: workerId,
-      newWorker: "none",
-      isOutOfReach: isAutoApplyGuardExhausted(workerId),
-      isWorkerStuck: missedId !== "" && navigator.onLine,
-    });
-    if (decision === "reload_active") {
+    const isDue = isNewerBuild(clientVersion, workerId) && !isLeftForNextStart(workerId);
+    if (isDue && isAutoApplyGuardExhausted(workerId)) postpone("auto_backoff", workerId);
+    else if (isDue) {
       recordAutoApplyTry(workerId);
       isRestarting = true;
       await applyUpdate({ mode: "auto", buildId: workerId });
-    } else if (decision === "pwa_reset" && claimAutomaticReset(missedId)) {
+    } else if (missedId && navigator.onLine && claimAutomaticReset(missedId)) {
       await resetPwaInstallation(store, { workerId, releasedId: missedId });
-    } else if (decision === "backoff") postpone("auto_backoff", workerId);
-    else postpone("auto_wait", updateLatest ?? "unknown");
+    } else postpone("auto_wait", updateLatest ?? "unknown");
   }
 
   async function attempt(): Promise<void> {
