@@ -3,6 +3,7 @@ import { clamp } from "../../core/numbers";
 import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
+import { activatePwaUpdate } from "../installed-app/worker-bridge";
 import type { ApplyUpdate } from "./apply-update";
 import { claimAutomaticReset, isAutoApplyGuardExhausted, recordAutoApplyTry } from "./auto-apply-guard";
 import { findBuildAfterReload } from "./find-builds";
@@ -98,7 +99,8 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     // The sign-in page is shown: whatever is released by now will have been there when the user signs in.
     if (!authed && authMode !== "auto") idAtSignIn = null;
     idAtSignIn ??= updateLatest;
-    if (isLeftForNextStart(updateLatest)) return;
+    // The next start brings the build of the worker in charge, so one that the browser holds back is let in.
+    if (isLeftForNextStart(updateLatest)) return void activatePwaUpdate();
     if (!isIdle()) return waitForIdleness();
     attempting = true;
     const workerId = await findBuildAfterReload();

@@ -150,6 +150,23 @@ describe("the automatic update", () => {
     expect(page.location.reload).toHaveBeenCalledOnce();
   });
 
+  test("lets a waiting worker in where the page is left as it is, or the next start would bring the old build", async () => {
+    const builds = { worker: RUNNING, script: NEXT };
+    const { location, registration, tellPage } = await openPage(builds);
+    const waiting = fakeWorker();
+    waiting.postMessage.mockImplementation(({ type }) => {
+      if (type !== "SKIP_WAITING") return tellPage({ type: "BUILD_ID", buildId: NEXT });
+      builds.worker = NEXT;
+      Object.assign(registration, { waiting: null });
+      Object.assign(waiting, { state: "activated" }).dispatchEvent(new Event("statechange"));
+    });
+    Object.assign(registration, { waiting });
+    dispatchPwaEvent("tolvira:pwa-update");
+    await pass(600_000);
+    expect(location.reload).not.toHaveBeenCalled();
+    expect(builds.worker).toBe(NEXT);
+  });
+
   test("rests for ten minutes after three restarts that did not reach the build", async () => {
     const restart = async (waitMs: number) => {
       const { location } = await openPage({ worker: NEXT, script: NEXT }, { authed: false });
