@@ -3,6 +3,7 @@ import { clamp } from "../../core/numbers";
 import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
+import { MINUTE_MS } from "../../core/units";
 import { activatePwaUpdate } from "../installed-app/worker-bridge";
 import type { ApplyUpdate } from "./apply-update";
 import { claimAutomaticReset, isAutoApplyGuardExhausted, recordAutoApplyTry } from "./auto-apply-guard";
@@ -17,6 +18,8 @@ const RETRY_MS = 20_000;
 const HOLD_MARGIN_MS = 1200;
 const MIN_HOLD_DELAY_MS = 4000;
 const MAX_HOLD_DELAY_MS = 60_000;
+/** What a page first hears of so long after its start has been released since. */
+const LATER_RELEASE_MS = 10 * MINUTE_MS;
 
 function delayAfterHold(remainingMs: number): number {
   return clamp(remainingMs + HOLD_MARGIN_MS, MIN_HOLD_DELAY_MS, MAX_HOLD_DELAY_MS);
@@ -26,11 +29,12 @@ function delayAfterHold(remainingMs: number): number {
 export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdate: ApplyUpdate) {
   const timer = createDebouncer(() => void attempt(), POLL_MS);
   const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
+  const startedAt = Date.now();
   let attempting = false;
   let isRestarting = false;
   /** The released build, once the worker has failed to follow it. */
   let missedId = "";
-  /** The release that was there when the user signed in, as far as the page can tell. */
+  /** The release that was there when the user signed in, as far as the page can tell. Empty when none is to be left. */
   let idAtSignIn: string | null = null;
   let lastPostponement = "";
 
@@ -97,8 +101,8 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     const { pwaUpdateAvailable, updateLatest, authed, authMode } = store.get();
     if (!pwaUpdateAvailable) return;
     // The sign-in page is shown: whatever is released by now will have been there when the user signs in.
-    if (!authed && authMode !== "auto") idAtSignIn = null;
-    idAtSignIn ??= updateLatest;
+    if (!authed && authMode !== "auto") idAtSignIn = updateLatest;
+    else idAtSignIn ??= Date.now() - startedAt < LATER_RELEASE_MS ? updateLatest : "";
     // The next start brings the build of the worker in charge, so one that the browser holds back is let in.
     if (isLeftForNextStart(updateLatest)) return void activatePwaUpdate();
     if (!isIdle()) return waitForIdleness();

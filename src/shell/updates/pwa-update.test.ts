@@ -112,7 +112,7 @@ describe("the automatic update", () => {
   test.each([
     ["the page started", NEXT],
     ["the page started on a slow network", ""],
-    ["somebody was filling in the sign-in form", RUNNING],
+    ["somebody took long to fill in the sign-in form", RUNNING],
   ])("costs no second password if the release was there when %s, but a later one is moved to", async (_, script) => {
     const password = buildElement("input", { id: "auth-pw", value: "typed" });
     document.body.append(password);
@@ -121,7 +121,8 @@ describe("the automatic update", () => {
     Object.assign(registration, { installing: fakeWorker() });
     const signIn = () => store.set({ authed: true });
     await pass(4000);
-    if (script !== RUNNING) signIn();
+    if (script === RUNNING) await pass(600_000);
+    else signIn();
     builds.worker = NEXT;
     dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
     await pass(1000);
@@ -165,6 +166,17 @@ describe("the automatic update", () => {
     await pass(600_000);
     expect(location.reload).not.toHaveBeenCalled();
     expect(builds.worker).toBe(NEXT);
+  });
+
+  test("comes to a page that started without a network and heard of no release until its device had slept", async () => {
+    const builds = { worker: RUNNING, script: "" };
+    const { location } = await openPage(builds);
+    await pass(5000);
+    vi.setSystemTime(Date.now() + 600_000);
+    builds.worker = NEXT;
+    dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
+    await pass(0);
+    expect(location.reload).toHaveBeenCalledOnce();
   });
 
   test("rests for ten minutes after three restarts that did not reach the build", async () => {
