@@ -18,7 +18,7 @@ const RETRY_MS = 20_000;
 const HOLD_MARGIN_MS = 1200;
 const MIN_HOLD_DELAY_MS = 4000;
 const MAX_HOLD_DELAY_MS = 60_000;
-/** What a page first hears of so long after its start has been released since. */
+/** What a page first hears of so long after the sign-in has been released since. */
 const LATER_RELEASE_MS = 10 * MINUTE_MS;
 
 function delayAfterHold(remainingMs: number): number {
@@ -29,14 +29,19 @@ function delayAfterHold(remainingMs: number): number {
 export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdate: ApplyUpdate) {
   const timer = createDebouncer(() => void attempt(), POLL_MS);
   const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
-  const startedAt = Date.now();
+  const isSignInShown = () => !store.get().authed && store.get().authMode !== "auto";
   let attempting = false;
   let isRestarting = false;
   /** The released build, once the worker has failed to follow it. */
   let missedId = "";
   /** The release that was there when the user signed in, as far as the page can tell. Empty when none is to be left. */
   let idAtSignIn: string | null = null;
+  /** The last change on the sign-in page. Whoever signs in makes one. */
+  let signedInAt = Date.now();
   let lastPostponement = "";
+  store.subscribe(() => {
+    if (isSignInShown()) signedInAt = Date.now();
+  });
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
     if (!attempting) timer.scheduleOnce(delayMs);
@@ -98,11 +103,11 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   }
 
   async function attempt(): Promise<void> {
-    const { pwaUpdateAvailable, updateLatest, authed, authMode } = store.get();
+    const { pwaUpdateAvailable, updateLatest } = store.get();
     if (!pwaUpdateAvailable) return;
     // The sign-in page is shown: whatever is released by now will have been there when the user signs in.
-    if (!authed && authMode !== "auto") idAtSignIn = updateLatest;
-    else idAtSignIn ??= Date.now() - startedAt < LATER_RELEASE_MS ? updateLatest : "";
+    if (isSignInShown()) idAtSignIn = updateLatest;
+    else idAtSignIn ??= Date.now() - signedInAt < LATER_RELEASE_MS ? updateLatest : "";
     // The next start brings the build of the worker in charge, so one that the browser holds back is let in.
     if (isLeftForNextStart(updateLatest)) return void activatePwaUpdate();
     if (!isIdle()) return waitForIdleness();

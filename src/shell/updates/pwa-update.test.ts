@@ -111,7 +111,7 @@ describe("the automatic update", () => {
 
   test.each([
     ["the page started", NEXT],
-    ["the page started on a slow network", ""],
+    ["somebody signed in long after the page had started without a network", ""],
     ["somebody took long to fill in the sign-in form", RUNNING],
   ])("costs no second password if the release was there when %s, but a later one is moved to", async (_, script) => {
     const password = buildElement("input", { id: "auth-pw", value: "typed" });
@@ -119,10 +119,12 @@ describe("the automatic update", () => {
     const builds = { worker: RUNNING, script };
     const { store, location, registration } = await openPage(builds, { authed: false });
     Object.assign(registration, { installing: fakeWorker() });
-    const signIn = () => store.set({ authed: true });
-    await pass(4000);
-    if (script === RUNNING) await pass(600_000);
-    else signIn();
+    const signIn = () => {
+      store.set({ status: "" });
+      store.set({ authed: true });
+    };
+    await pass(script === NEXT ? 4000 : 600_000);
+    if (script !== RUNNING) signIn();
     builds.worker = NEXT;
     dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
     await pass(1000);
