@@ -40,7 +40,10 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   let signedInAt = Date.now();
   let lastPostponement = "";
   store.subscribe(() => {
-    if (isSignInShown()) signedInAt = Date.now();
+    if (!isSignInShown()) return;
+    // The device has slept since, or nobody was there: what was released at the page's start says little by now.
+    if (Date.now() - signedInAt > LATER_RELEASE_MS) idAtSignIn = null;
+    signedInAt = Date.now();
   });
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {

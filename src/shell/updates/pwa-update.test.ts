@@ -110,10 +110,11 @@ describe("the automatic update", () => {
   });
 
   test.each([
-    ["the page started", NEXT],
-    ["somebody signed in long after the page had started without a network", ""],
-    ["somebody took long to fill in the sign-in form", RUNNING],
-  ])("costs no second password if the release was there when %s, but a later one is moved to", async (_, script) => {
+    ["the page started", NEXT, true],
+    ["somebody signed in long after the page had started without a network", "", true],
+    ["somebody signed in on a device that had slept", RUNNING, true],
+    ["somebody took long to fill in the sign-in form", RUNNING, false],
+  ])("costs no second password if it was there when %s, but a later one is moved to", async (_, script, isFast) => {
     const password = buildElement("input", { id: "auth-pw", value: "typed" });
     document.body.append(password);
     const builds = { worker: RUNNING, script };
@@ -123,8 +124,8 @@ describe("the automatic update", () => {
       store.set({ status: "" });
       store.set({ authed: true });
     };
-    await pass(script === NEXT ? 4000 : 600_000);
-    if (script !== RUNNING) signIn();
+    await pass(script === NEXT ? 4000 : 700_000);
+    if (isFast) signIn();
     builds.worker = NEXT;
     dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
     await pass(1000);
