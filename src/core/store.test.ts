@@ -26,6 +26,20 @@ test("a subscriber removed before its turn is skipped", () => {
   expect(calls).toEqual(["first"]);
 });
 
+test("a watcher acts once on each change of what it selects, even when it writes the store itself", () => {
+  const store = testStore({ status: "" });
+  const stop = store.watch(
+    ({ authed }) => [authed],
+    ({ authed }) => store.set((state) => ({ ...state, status: `${state.status}${authed ? "+" : "-"}` })),
+  );
+
+  for (const authed of [false, true, true, false]) store.set({ authed });
+  stop();
+  store.set({ authed: true });
+
+  expect(store.get().status).toBe("+-");
+});
+
 test("an action that waits for a state runs once, even when it writes the store itself", () => {
   const store = testStore({ status: "" });
   store.once(

@@ -1,4 +1,5 @@
 import type { AppState } from "./model/app-state";
+import { type Inputs, sameInputs } from "./same-inputs";
 
 export type StateUpdate = Partial<AppState> | ((state: AppState) => AppState);
 
@@ -30,6 +31,21 @@ export class Store {
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
+  }
+
+  /**
+   * Runs `action` after each coming change of a value that `select` lists. Values are compared by identity. `select` runs
+   * after every change of the state, so it must be cheap. Returns the function that ends the watch.
+   */
+  watch(select: (state: AppState) => Inputs, action: (state: AppState) => void): () => void {
+    let seen = select(this.state);
+    return this.subscribe(() => {
+      const values = select(this.state);
+      if (sameInputs(seen, values)) return;
+      // Noted first: an action that writes the store runs this listener again, which must not find the same change.
+      seen = values;
+      action(this.state);
+    });
   }
 
   /** Runs `action` after the first coming change that leaves the state as `holds` asks, and never again. */
