@@ -7,12 +7,10 @@ interface EditingInputRestoreOptions {
 
 /** When an edit ends, whoever ended it, the composer gets back the text that the state holds for it. */
 export function installEditingInputRestore({ store, setComposerText }: EditingInputRestoreOptions): void {
-  let wasEditing = store.get().editing !== null;
-
-  store.subscribe(() => {
-    const state = store.get();
-    const ended = wasEditing && state.editing === null;
-    wasEditing = state.editing !== null;
-    if (ended) setComposerText(state.input);
-  });
+  store.watch(
+    ({ editing }) => [editing],
+    ({ editing, input }) => {
+      if (editing === null) setComposerText(input);
+    },
+  );
 }

@@ -1,7 +1,7 @@
 import { createDebouncer } from "../../core/async/debounce";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
-import { createChangeDetector, sameInputs } from "../../core/same-inputs";
+import { sameInputs } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { SharedOutbox } from "../outbox/shared-outbox";
 import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox/worker-copy";
@@ -87,11 +87,7 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
     hurryHistory.scheduleOnce();
   }
 
-  const slicesChanged = createChangeDetector();
-  store.subscribe(() => {
-    const state = store.get();
-    if (slicesChanged(...Object.values(sharedSlices).map((slice) => slice.get(state)))) slices.schedule();
-  });
+  store.watch((state) => Object.values(sharedSlices).map((slice) => slice.get(state)), slices.schedule);
 
   /**
    * Stores a message that has just been sent and, right after it, the removal of its draft. If the page dies a moment

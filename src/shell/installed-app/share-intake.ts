@@ -38,15 +38,9 @@ function getShareRefusal(state: AppState, target: ChatTarget | null): string | n
   return target ? getPostingRefusal(state, target) : CHOOSE_CHAT;
 }
 
-/** Waiting content is tried again whenever this changes. */
-function readiness(state: AppState): string {
-  return `${state.conn} ${state.authed} ${getSelectedChatKey(state)}`;
-}
-
 export function createPwaShareFeature(options: PwaShareOptions) {
   const { store, input, setComposerText, showToast, wantFileSendModal } = options;
   let queue: SharePayload[] = [];
-  let lastReadiness = readiness(store.get());
 
   /** While a message is being edited the composer holds that message, and takes nothing else. */
   function appendToComposer(text: string, target: ChatTarget): boolean {
@@ -100,17 +94,15 @@ export function createPwaShareFeature(options: PwaShareOptions) {
     drainQueue();
   }
 
-  function retryWhenReadinessChanges(): void {
-    const current = readiness(store.get());
-    if (current === lastReadiness) return;
-    lastReadiness = current;
+  function retry(): void {
     // Opening a chat fills the composer with its draft after the state has changed, so that must end first.
     if (queue.length > 0) queueMicrotask(drainQueue);
   }
 
   function listen(signal: AbortSignal): void {
+    const readiness = (state: AppState) => [state.conn, state.authed, getSelectedChatKey(state)];
     signal.addEventListener("abort", onPwaEvent("tolvira:pwa-share", receive));
-    signal.addEventListener("abort", store.subscribe(retryWhenReadinessChanges));
+    signal.addEventListener("abort", store.watch(readiness, retry));
   }
 
   /** For the search page, which covers the chat: the selected chat counts although it is not in view. */
