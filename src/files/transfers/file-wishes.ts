@@ -1,8 +1,6 @@
-import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
 import { viewedFileOf } from "../../core/model/state/dialogs";
 import { selectedConversationKey } from "../../core/model/state/selected-chat";
-import { createChangeDetector } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
 import type { PendingFileViewer } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";
@@ -70,12 +68,7 @@ export function createFileWishes(store: Store) {
 
   // A user who closes the viewer, opens it on another file or leaves the chat or the page no longer waits for it to
   // open.
-  const hasMovedOn = createChangeDetector();
-  const readPlace = (state: AppState) => [viewedFileOf(state), selectedConversationKey(state), state.page];
-  hasMovedOn(...readPlace(store.get()));
-  store.subscribe(() => {
-    if (hasMovedOn(...readPlace(store.get()))) callOffView();
-  });
+  store.watch((state) => [viewedFileOf(state), selectedConversationKey(state), state.page], callOffView);
 
   return { get: (fileId: string) => wishes.get(fileId), want, wantView, isAsked, end, reset: () => wishes.clear() };
 }

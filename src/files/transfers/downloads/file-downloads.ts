@@ -1,7 +1,6 @@
 import type { GatewayMessage } from "../../../core/model/frames/gateway-message";
 import { STREAM_OUTCOMES } from "../../../core/platform/service-worker/protocol";
 import { asOneOf, asRecord, asText } from "../../../core/readers";
-import { createChangeDetector } from "../../../core/same-inputs";
 import type { FileLimits } from "../../file-limits";
 import { createFileErrorHandler, type FileErrorOptions } from "./file-errors";
 import { createFileUrlHandler, type FileUrlOptions } from "./file-url-handler";
@@ -67,14 +66,13 @@ export function createFileDownloadsFeature(options: FileDownloadsOptions) {
     downloads.reset();
   }
 
-  const recordsChanged = createChangeDetector();
-  store.subscribe(() => {
-    if (!recordsChanged(store.get().fileTransfers)) return;
+  function giveUpDeleted(): void {
     for (const fileId of downloads.listOrphans()) {
       httpDownloadQueue.abort(fileId, "deleted", { quiet: true });
       downloads.giveUp(fileId, "deleted");
     }
-  });
+  }
+  store.watch(({ fileTransfers }) => [fileTransfers], giveUpDeleted);
 
   return { handleMessage, serveWish, handlePwaStreamClosed, reset };
 }

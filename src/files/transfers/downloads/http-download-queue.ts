@@ -2,7 +2,6 @@ import { createDebouncer } from "../../../core/async/debounce";
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
 import { isPageHidden } from "../../../core/platform/tab-probes";
-import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import type { FileLimits } from "../../file-limits";
 import { canBackgroundPrefetch, type FilePriority } from "../requests/prefetch-gate";
@@ -134,11 +133,7 @@ export function createHttpDownloadQueue({ store, deviceCaps, limits, run, onDrop
     drainer.cancel();
   }
 
-  const connectionChanged = createChangeDetector();
-  store.subscribe(() => {
-    const { conn, authed, netLeader } = store.get();
-    if (connectionChanged(conn, authed, netLeader)) scheduleDrain();
-  });
+  store.watch(({ conn, authed, netLeader }) => [conn, authed, netLeader], scheduleDrain);
   document.addEventListener("visibilitychange", scheduleDrain);
 
   return { enqueue, promote, abort, canRunPrefetch, reset };

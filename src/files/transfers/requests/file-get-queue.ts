@@ -2,7 +2,6 @@ import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
-import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
 import { findTransfer } from "../known-file";
@@ -214,13 +213,10 @@ export function createFileGetQueue(options: FileGetQueueOptions) {
     waiters.rejectAll("connection_lost");
   }
 
-  const connectionChanged = createChangeDetector();
-  store.subscribe(() => {
-    const online = store.get().authed;
-    if (!connectionChanged(online)) return;
-    if (online) drain();
-    else takeBack();
-  });
+  store.watch(
+    ({ authed }) => [authed],
+    ({ authed }) => (authed ? drain() : takeBack()),
+  );
 
   function reset(): void {
     trace("file.get.reset");

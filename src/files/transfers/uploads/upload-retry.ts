@@ -6,7 +6,6 @@ import { type FileTransfer, UPLOAD_FAILED } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { type ChatMessage, serverMessageId } from "../../../core/model/message";
 import { blobOfObjectUrl, createObjectUrl } from "../../../core/platform/object-urls";
-import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
@@ -104,15 +103,13 @@ export function createUploadRetry(options: UploadRetryOptions) {
     if (entry) updateTransferByLocalId(localId, (transfer) => ({ ...transfer, url: createObjectUrl(entry.blob) }));
   }
 
-  const signInChanged = createChangeDetector();
-  function followSignIn(): void {
-    const { authed, netLeader, fileTransfers } = store.get();
-    if (!signInChanged(authed) || !authed) return;
+  function followSignIn({ authed, netLeader, fileTransfers }: AppState): void {
+    if (!authed) return;
     fileTransfers.forEach(showKept);
     if (netLeader) fileTransfers.forEach(confirmUpload);
   }
-  store.subscribe(followSignIn);
-  followSignIn();
+  store.watch(({ authed }) => [authed], followSignIn);
+  followSignIn(store.get());
 
   async function sendAgain(transfer: FileTransfer, file: File, target: ChatTarget): Promise<void> {
     const chatKey = conversationKey(target);

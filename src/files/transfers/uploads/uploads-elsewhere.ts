@@ -3,7 +3,6 @@ import type { AppState } from "../../../core/model/app-state";
 import { isFailedOwnTransfer } from "../../../core/model/files";
 import type { ChatMessage, MessageStatus } from "../../../core/model/message";
 import { isPageHidden } from "../../../core/platform/tab-probes";
-import { createChangeDetector } from "../../../core/same-inputs";
 import type { Store } from "../../../core/store";
 import { updateOwnLines } from "../../../persistence/outbox/outbox-lines";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
@@ -79,12 +78,10 @@ async function showUploadsElsewhere(store: Store): Promise<void> {
 }
 
 export function followUploadsElsewhere(store: Store): void {
-  const presenceChanged = createChangeDetector();
   function follow(): void {
-    const isPresent = store.get().authed && !isPageHidden();
-    if (presenceChanged(isPresent) && isPresent) void showUploadsElsewhere(store);
+    if (store.get().authed && !isPageHidden()) void showUploadsElsewhere(store);
   }
-  store.subscribe(follow);
+  store.watch(({ authed }) => [authed], follow);
   // A tab can return without a new sign-in, if another one has kept the connection.
   document.addEventListener("visibilitychange", follow);
   follow();
