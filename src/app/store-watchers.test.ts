@@ -42,3 +42,13 @@ test.each<[string, Partial<AppState>, number]>([
   store.set({ friends: [peer(true)] });
   expect(features.outboxFeature.drainOutbox).toHaveBeenCalledTimes(drains);
 });
+
+test.each<[string, Partial<AppState>, number]>([
+  ["on an open socket makes the history catch up", {}, 1],
+  ["with its connection is left to those who hear of that", { conn: "disconnected" }, 0],
+  ["by a logout leaves nothing to catch up on", { selfId: null }, 0],
+])("a session that ends %s", (_, state, times) => {
+  const { store, features } = watching();
+  store.set({ ...state, authed: false });
+  expect(features.historyFeature.onDisconnect).toHaveBeenCalledTimes(times);
+});
