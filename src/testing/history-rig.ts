@@ -4,7 +4,6 @@ import type { AppState } from "../core/model/app-state";
 import type { FrameOf, GatewayMessage, Send } from "../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../core/platform/device/device-caps";
 import { createHistoryFeature, type HistoryFeature } from "../persistence/history/engine/history-feature";
-import { SMALL_PAGE_ROWS } from "../persistence/history/engine/history-limits";
 import { getHistorySync } from "../persistence/history/history-sync";
 import { clearCachedConversation } from "../persistence/message-cache/history-cache";
 import { BASE_TS, PEER, PEER_ID, PEER_KEY, SELF_ID } from "./messages";
@@ -120,7 +119,7 @@ export function historyRig(serverIds: readonly number[], overrides: Partial<AppS
 
   async function pageToTop(): Promise<void> {
     await settle();
-    for (let page = 0; record().hasMore !== false && page <= serverIds.length / SMALL_PAGE_ROWS; page++) {
+    for (let page = 0; record().hasMore !== false && page <= serverIds.length; page++) {
       vi.advanceTimersByTime(3000);
       history.requestMoreHistory();
       await settle();
