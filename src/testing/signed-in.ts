@@ -22,7 +22,7 @@ export function frameServices(store: Store, send: Send): TestServices {
     onSessionLost() {},
     showRoomList() {},
     history: {
-      awaitsNewestPage: () => false,
+      awaitsWholePage: () => false,
       heldUpTo: () => 0,
       noteMissed() {},
       refreshAfterDeletion() {},

@@ -17,7 +17,7 @@ export interface FrameServices {
   showRoomList: (kind: RoomKind, id: string) => void;
   history: Pick<
     HistoryFeature,
-    | "awaitsNewestPage"
+    | "awaitsWholePage"
     | "heldUpTo"
     | "noteMissed"
     | "noteChange"

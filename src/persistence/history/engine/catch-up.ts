@@ -2,15 +2,19 @@ import { createKeyedTimers } from "../../../core/async/keyed-timers";
 import { selectedConversationKey } from "../../../core/model/state/selected-chat";
 import { extendCachedRun } from "../../message-cache/history-cache";
 import type { HistoryResult } from "../history-result";
+import { getHistorySync } from "../history-sync";
 import { withLongerRun } from "../merge-page";
 import type { EngineCore } from "./engine-core";
 import { PAGE_ROWS } from "./history-limits";
 
 interface Asked {
+  /** Null for the newest page. */
   sinceId: number | null;
   limit: number;
   /** The answer's bounds, while the message before its oldest is asked for. */
   delta?: { oldestId: number; newestId: number };
+  /** The whole newest page, which follows a small one. */
+  isWhole?: boolean;
 }
 
 /**
@@ -35,21 +39,18 @@ export function createCatchUp(core: EngineCore) {
     waitTimers.start(key, () => release(key, false));
   }
 
-  /** For the next request of the same catch-up. */
-  function goOnWaiting(key: string): void {
-    if (waitTimers.has(key)) startWait(key);
-  }
-
   function startRequest(key: string, request: Asked): void {
+    // Who waits for the chat waits for each request anew.
+    if (waitTimers.has(key)) startWait(key);
     asked.set(key, request);
     marks.delta.add(key);
+    budgets.record(key, "delta");
     timeouts.arm(key, "delta");
   }
 
   /** Without an id to start from, asks for the newest page instead. */
   function sendDelta(key: string, sinceId: number | null, limit: number): void {
     startRequest(key, { sinceId, limit });
-    budgets.record(key, "delta");
     sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
   }
 
@@ -58,16 +59,30 @@ export function createCatchUp(core: EngineCore) {
     timeouts.forget(key, "delta");
   }
 
-  function onNewestPage(key: string, isCut: boolean): void {
+  /** Until the whole newest page has come, a small one is no more than a preview. */
+  function awaitsWholePage(key: string): boolean {
+    return marks.delta.has(key) && Boolean(asked.get(key)?.isWhole);
+  }
+
+  function onNewestPage({ key, oldestId, isSmall, hasMore }: HistoryResult, isInTime: boolean): void {
+    const isWhole = awaitsWholePage(key);
+    // Another tab has asked for this page.
+    if (isWhole && isSmall && hasMore) return;
+    const isCut = isSmall && !isWhole;
     missed.settle(key, isCut);
-    if (asked.get(key)?.sinceId === null) {
+    const joins = oldestId <= (getHistorySync(store.get(), key).contiguousTo ?? 0);
+    if (!isCut || joins) release(key, true);
+    // What has changed below the page is asked for after the delta that is under way.
+    if (marks.delta.has(key) && asked.get(key)?.sinceId) return;
+    if (isCut && (isInTime || waiters.has(key))) {
+      // What is waited for, or has changed, may lie below.
+      slowLink.trust(key);
+      startRequest(key, { sinceId: null, limit: PAGE_ROWS, isWhole: true });
+      sendRequest(key, { since_id: null, before_id: 0, limit: PAGE_ROWS });
+    } else {
       asked.delete(key);
       endDelta(key);
     }
-    if (!isCut) release(key, true);
-    else if (waiters.has(key)) slowLink.trust(key);
-    // What is waited for, or has changed, may lie below the page.
-    if (isCut && slowLink.isTrusted(key) && !marks.delta.has(key)) sendDelta(key, null, PAGE_ROWS);
   }
 
   function onDelta({ key, sinceId, oldestId, newestId }: HistoryResult): void {
@@ -76,7 +91,6 @@ export function createCatchUp(core: EngineCore) {
     if (delta) return;
     const isAnswer = askedId && (sinceId ?? askedId) === askedId;
     if (isAnswer && newestId > askedId) {
-      goOnWaiting(key);
       startRequest(key, { sinceId: askedId, limit, delta: { oldestId, newestId } });
       sendRequest(key, { before_id: oldestId, limit: 1 });
       return;
@@ -101,7 +115,6 @@ export function createCatchUp(core: EngineCore) {
       store.set((state) => withLongerRun(state, key, sinceId, delta.newestId));
       void extendCachedRun(store.get().selfId, key, sinceId, delta.newestId);
     }
-    goOnWaiting(key);
     sendDelta(key, joins ? delta.newestId : null, limit);
     return true;
   }
@@ -134,10 +147,7 @@ export function createCatchUp(core: EngineCore) {
     for (const key of waiters.keys()) release(key, false);
   }
 
-  /** Whether another newest page is on its way. The small one that has just come is then no more than a preview. */
-  const awaitsNewestPage = (key: string) => asked.get(key)?.sinceId === null;
-
-  return { sendDelta, onNewestPage, awaitsNewestPage, onDelta, onMessageBefore, whenCaughtUp, abandon };
+  return { sendDelta, onNewestPage, awaitsWholePage, onDelta, onMessageBefore, whenCaughtUp, abandon };
 }
 
 export type CatchUp = ReturnType<typeof createCatchUp>;

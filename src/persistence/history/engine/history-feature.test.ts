@@ -559,20 +559,46 @@ test("what has changed below a small page that another tab has asked for is stil
   expect(rig.requests.map(({ before_id, limit }) => [before_id, limit])).toContainEqual([0, 200]);
 });
 
-test("after a late answer, a chat loses nothing of what it shows and stores", async () => {
+const OTHER_TABS_PAGE = { type: "history", peer: PEER_ID, before_id: 0, limit: 25 } as const;
+
+test("after a late answer, a chat loses nothing of what it shows and stores, also while another tab asks for it", async () => {
   const rig = await slowRig(idRange(1, 660), 600);
   rig.open();
   await cacheSettled();
+  rig.send(OTHER_TABS_PAGE);
   const counts = [rig.ids().length];
   while (rig.inTransit.length > 0) {
     rig.deliverNext();
     counts.push(rig.ids().length);
     await cacheSettled();
   }
-  expect(rig.requests.map(({ limit }) => limit)).toEqual([25, 200]);
+  expect(rig.requests.map(({ limit }) => limit)).toEqual([25, 25, 200]);
   expect(counts).toEqual(counts.toSorted((a, b) => a - b));
   expect(await countCachedHistory(SELF_ID, PEER_KEY)).toBe(660);
   expect(await readHistoryCacheMeta(SELF_ID, PEER_KEY)).toMatchObject({ min_id: 1, max_id: 660 });
+});
+
+test("a whole page that never follows the small one is asked for three times, and not for another tab", async () => {
+  const rig = await openedRig(idRange(1, 660));
+  void rig.history.catchUp("dm:5");
+  vi.advanceTimersByTime(LATE_MS);
+  rig.disconnect();
+  rig.reconnect();
+  rig.open();
+  for (let round = 0; round < 20; round++) {
+    await cacheSettled();
+    while (rig.inTransit.length > 0) {
+      if (asList(rig.inTransit[0]?.rows).length > 100) rig.inTransit.shift();
+      rig.deliverNext();
+    }
+    vi.advanceTimersByTime(REQUEST_TIMEOUT_MS / 4);
+  }
+  const wholePages = () => rig.requests.filter(({ since_id, limit }) => since_id === null && limit === 200);
+  expect(wholePages()).toHaveLength(3);
+  expect(rig.history.hasPendingActivityForUpdate()).toBe(false);
+  rig.send(OTHER_TABS_PAGE);
+  rig.deliverNext();
+  expect(wholePages()).toHaveLength(3);
 });
 
 test("after a late answer, the caches of closed chats are filled slowly until many rows come in time", async () => {
@@ -631,6 +657,16 @@ test("who waits for a chat to be up to date gets also the messages below a small
   const ids = await settleLate(rig);
   expect(caughtUp).toHaveBeenCalledExactlyOnceWith(true);
   expect(new Set(ids)).toEqual(new Set(idRange(101, 300)));
+});
+
+test("who waits for a chat to be up to date needs no more than a small page that reaches the stored messages", async () => {
+  const rig = await slowRig(idRange(1, 300), 280);
+  rig.open();
+  await cacheSettled();
+  const caughtUp = rig.history.catchUp(PEER_KEY);
+  await settleLate(rig);
+  expect(await caughtUp).toBe(true);
+  expect(rig.requests.map(({ limit }) => limit)).not.toContain(200);
 });
 
 test("who waits for a chat to be up to date does not take another tab's small page for all that was missed", async () => {

@@ -53,14 +53,14 @@ export function createHistoryFeature(options: HistoryOptions) {
     const facts = { rows: rows.length, before: beforeId, preview, hasMore, readUpToId };
     pushDebugEvent("history.result", { key, ...facts, hasHistoryLoading: Boolean(state.historyLoading[key]) });
 
-    const isCut = slowLink.onAnswer(answer);
+    const isInTime = slowLink.onAnswer(answer);
     if (catchUp.onMessageBefore(answer)) return;
     bypass.onAnswer(state, answer);
-    if (!preview) endRequest(answer, isCut);
+    if (!preview) endRequest(answer, isInTime);
     background.peek()?.onAnswer(answer);
   }
 
-  function endRequest(answer: HistoryResult, isCut: boolean): void {
+  function endRequest(answer: HistoryResult, isInTime: boolean): void {
     const { key, beforeId } = answer;
     if (beforeId === null) {
       catchUp.onDelta(answer);
@@ -70,7 +70,7 @@ export function createHistoryFeature(options: HistoryOptions) {
     // for the reader's, and only that one has a time-out.
     const isPrefetched = !marks.page.delete(key) && marks.prefetch.stop(key);
     if (!isPrefetched) timeouts.forget(key, "before");
-    if (beforeId === 0) catchUp.onNewestPage(key, isCut);
+    if (beforeId === 0) catchUp.onNewestPage(answer, isInTime);
   }
 
   function onTimeout(timeout: RequestTimeout): void {
@@ -205,7 +205,7 @@ export function createHistoryFeature(options: HistoryOptions) {
       newest.request(conversationKey(target), request),
     catchUp: newest.requestNow,
     heldUpTo: held.upTo,
-    awaitsNewestPage: catchUp.awaitsNewestPage,
+    awaitsWholePage: catchUp.awaitsWholePage,
     noteMissed: missed.note,
     noteChange: liveChanges.noteChange,
     noteDeletions: liveChanges.noteDeletions,

@@ -10,7 +10,7 @@ const dueMs = (rows: number) => Math.min(1000 + 10 * rows, LATE_MS);
 
 /**
  * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
- * So after a late answer every chat begins with a small page, and gets whole ones once that has come quickly. Many rows
+ * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. Many rows
  * that are not late end this.
  */
 export function createSlowLink() {
@@ -45,20 +45,20 @@ export function createSlowLink() {
     return limit;
   }
 
-  /** Answers whether the page was cut short. A small one counts as such also if another tab has asked for it. */
+  /** Answers whether this is a small page that has come in time. */
   function onAnswer(answer: HistoryResult): boolean {
     isSlow();
     const { key, rows, isSmall } = answer;
     const name = pageNameOf(answer);
     const asked = underWay.get(name);
-    // With more rows, this is the late answer to an earlier request.
-    if (!asked || rows.length > asked.limit) return isSmall;
+    // Without a request, another tab has asked for the page. With more rows, it is the late answer to an earlier request.
+    if (!asked || rows.length > asked.limit) return false;
     underWay.delete(name);
-    const isCut = isSmall && asked.limit === SMALL_PAGE_ROWS;
-    if (isCut) trustedKey = key;
+    const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS;
+    if (isInTime) trustedKey = key;
     else if (performance.now() - asked.askedAt > dueMs(rows.length)) noteLate();
     else if (rows.length >= SMALL_DELTA_ROWS) isLate = false;
-    return isCut;
+    return isInTime;
   }
 
   /** What is under way is not waited for any longer. */
@@ -75,6 +75,5 @@ export function createSlowLink() {
     trust(key: string): void {
       trustedKey = key;
     },
-    isTrusted: (key: string) => key === trustedKey,
   };
 }

@@ -141,7 +141,7 @@ test.each([
 
 test("a page undoes no edit or deletion that came after its request, and a later page tells the text again", async () => {
   const history = {
-    awaitsNewestPage: () => false,
+    awaitsWholePage: () => false,
     heldUpTo: () => 0,
     noteMissed() {},
     refreshAfterDeletion() {},

@@ -44,7 +44,7 @@ function readPage(frame: UnknownRecord, { state, history }: FrameContext) {
   const answer = readHistoryResult(frame);
   if (!answer) return null;
   const { key, deletedIds } = answer;
-  answer.isPassing = history.awaitsNewestPage(key);
+  answer.isPassing = history.awaitsWholePage(key);
   const held = state.conversations[key] ?? [];
   history.noteDeletions(deletedIds);
   const lines = history.withLiveChanges(answer, readRows(answer, state.selfId));
