@@ -115,19 +115,16 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
     if (state.selfId !== selfId || !jobs.isRunning(key)) return;
     if (step && state.netLeader && sendStep(key, step)) return;
     restingUntil.set(key, Date.now() + REST_MS);
-    endJob(key);
+    // Nothing was asked for, so the next chat need not wait for a slow connection.
+    if (jobs.endJob(key)) ticker.schedule();
   }
 
-  function endJob(key: string): void {
-    if (!jobs.endJob(key)) return;
+  /** Ends the chat's job, unless the answer has led to more requests for the chat. */
+  function onAnswer(key: string): void {
+    if (core.isAsking(key) || !jobs.endJob(key)) return;
     // The answer may have shown that the connection is no longer slow.
     ticker.cancel();
     schedule();
-  }
-
-  /** The answer can lead to more requests for the chat. */
-  function onAnswer(key: string): void {
-    if (!core.isAsking(key)) endJob(key);
   }
 
   function clear(): void {

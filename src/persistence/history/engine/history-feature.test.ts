@@ -601,16 +601,23 @@ test("a whole page that never follows the small one is asked for three times, an
   expect(wholePages()).toHaveLength(3);
 });
 
-test("after a late answer, the caches of closed chats are filled slowly until many rows come in time", async () => {
-  const rig = historyRig(idRange(1, 900), CLOSED);
+test("after a late answer, the caches of closed chats are filled slowly until a small page comes quickly", async () => {
+  // The first chat needs nothing, and so takes no minute.
+  await writeHistoryCachePage(SELF_ID, "dm:7", [incoming(7)], { beforeId: 0, hasMore: false });
+  const friends = ["7", "8", "9"].map((id) => ({ id, online: true, unread: 0, last_seen_at: null }));
+  const rig = historyRig(idRange(1, 60), { selected: null, friends });
   void rig.history.catchUp("dm:5");
   vi.advanceTimersByTime(LATE_MS);
-  rig.receive({ type: "message", ...wireRow(900) });
+  for (const { id } of friends) rig.receive({ type: "message", ...wireRow(60, { from: id }) });
   await runBackground(rig);
   expect(rig.requests).toHaveLength(1);
   vi.advanceTimersByTime(60_000);
   await runBackground(rig);
-  expect(rig.requests.slice(1, 4).map(({ limit }) => limit > 25)).toEqual([false, true, true]);
+  expect(rig.requests.slice(1).map(({ peer, limit }) => [peer, limit > 25])).toEqual([
+    ["8", false],
+    ["8", true],
+    ["9", true],
+  ]);
 });
 
 test("the caches of closed chats wait until the open chat has its news, unless the answer before was quick", async () => {

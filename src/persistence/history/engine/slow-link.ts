@@ -7,11 +7,13 @@ const LATE_MS = 3000;
 
 /** How long an answer may take. One with few rows tells soon that the connection is slow. */
 const dueMs = (rows: number) => Math.min(1000 + 10 * rows, LATE_MS);
+/** With 64 kbit/s it takes longer, however short the texts are. */
+const quickMs = (rows: number) => 100 + 10 * rows;
 
 /**
  * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
- * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. Many rows
- * that are not late end this.
+ * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. As many
+ * rows that come quickly end this.
  */
 export function createSlowLink() {
   const underWay = new Map<string, { askedAt: number; limit: number }>();
@@ -54,10 +56,11 @@ export function createSlowLink() {
     // Without a request, another tab has asked for the page. With more rows, it is the late answer to an earlier request.
     if (!asked || rows.length > asked.limit) return false;
     underWay.delete(name);
+    const ms = performance.now() - asked.askedAt;
     const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS;
     if (isInTime) trustedKey = key;
-    else if (performance.now() - asked.askedAt > dueMs(rows.length)) noteLate();
-    else if (rows.length >= SMALL_DELTA_ROWS) isLate = false;
+    else if (ms > dueMs(rows.length)) noteLate();
+    if (rows.length >= SMALL_PAGE_ROWS && ms < quickMs(rows.length)) isLate = false;
     return isInTime;
   }
 
