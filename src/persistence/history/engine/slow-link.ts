@@ -3,17 +3,16 @@ import { type PageName, pageNameOf } from "../live-changes";
 import { SMALL_PAGE_ROWS } from "./history-limits";
 
 const SMALL_DELTA_ROWS = 100;
+/** Much faster than 64 kbit/s, and slower than 3G. */
+const LETTERS_PER_MS = 20;
 const LATE_MS = 3000;
-
-/** How long an answer may take. One with few rows tells soon that the connection is slow. */
-const dueMs = (rows: number) => Math.min(1000 + 10 * rows, LATE_MS);
-/** With 64 kbit/s it takes longer, however short the texts are. */
-const quickMs = (rows: number) => 100 + 10 * rows;
+/** By then, the client would take the connection for dead. */
+const NEVER_MS = 45_000;
 
 /**
  * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
- * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. As many
- * rows that come quickly end this.
+ * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. This ends
+ * as soon as a page comes quickly.
  */
 export function createSlowLink() {
   const underWay = new Map<string, { askedAt: number; limit: number }>();
@@ -21,35 +20,23 @@ export function createSlowLink() {
   /** The chat that may have whole pages meanwhile. The texts of others may be longer. */
   let trustedKey = "";
 
-  function noteLate(): void {
-    isLate = true;
-    trustedKey = "";
-  }
-
   /** An answer is late even before it has come. */
   function isSlow(): boolean {
-    for (const [name, { askedAt }] of underWay) {
-      if (performance.now() - askedAt <= LATE_MS) continue;
-      underWay.delete(name);
-      noteLate();
-    }
-    return isLate;
-  }
-
-  function mostRows({ key, beforeId }: PageName): number {
-    if (!isSlow() || (beforeId !== null && key === trustedKey)) return Number.POSITIVE_INFINITY;
-    return beforeId === null ? SMALL_DELTA_ROWS : SMALL_PAGE_ROWS;
+    const waits = [...underWay.values()].map(({ askedAt }) => performance.now() - askedAt);
+    return isLate || waits.some((ms) => ms > LATE_MS && ms < NEVER_MS);
   }
 
   function limitFor(page: PageName, wanted: number): number {
-    const limit = Math.min(wanted, mostRows(page));
+    const { key, beforeId } = page;
+    isLate = isSlow();
+    const most = beforeId === null ? SMALL_DELTA_ROWS : key === trustedKey ? wanted : SMALL_PAGE_ROWS;
+    const limit = isLate ? Math.min(wanted, most) : wanted;
     if (limit > 1) underWay.set(pageNameOf(page), { askedAt: performance.now(), limit });
     return limit;
   }
 
   /** Answers whether this is a small page that has come in time. */
   function onAnswer(answer: HistoryResult): boolean {
-    isSlow();
     const { key, rows, isSmall } = answer;
     const name = pageNameOf(answer);
     const asked = underWay.get(name);
@@ -57,16 +44,20 @@ export function createSlowLink() {
     if (!asked || rows.length > asked.limit) return false;
     underWay.delete(name);
     const ms = performance.now() - asked.askedAt;
-    const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS;
+    const delayMs = ms - JSON.stringify(rows).length / LETTERS_PER_MS;
+    const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS && ms < LATE_MS;
     if (isInTime) trustedKey = key;
-    else if (ms > dueMs(rows.length)) noteLate();
-    if (rows.length >= SMALL_PAGE_ROWS && ms < quickMs(rows.length)) isLate = false;
+    else if (delayMs > 1000) {
+      isLate = true;
+      trustedKey = "";
+    }
+    if (rows.length >= SMALL_PAGE_ROWS && delayMs < 400) isLate = false;
     return isInTime;
   }
 
   /** What is under way is not waited for any longer. */
   function forget(): void {
-    isSlow();
+    isLate = isSlow();
     underWay.clear();
   }
 
