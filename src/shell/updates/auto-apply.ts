@@ -29,22 +29,11 @@ function delayAfterHold(remainingMs: number): number {
 export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdate: ApplyUpdate) {
   const timer = createDebouncer(() => void attempt(), POLL_MS);
   const isIdle = () => isIdleForPwaUpdate(store.get(), probes);
-  const isSignInShown = () => !store.get().authed && store.get().authMode !== "auto";
   let attempting = false;
   let isRestarting = false;
   /** The released build, once the worker has failed to follow it. */
   let missedId = "";
-  /** The release that was there when the user signed in, as far as the page can tell. Empty when none is to be left. */
-  let idAtSignIn: string | null = null;
-  /** The last change on the sign-in page. Whoever signs in makes one. */
-  let signedInAt = Date.now();
   let lastPostponement = "";
-  store.subscribe(() => {
-    if (!isSignInShown()) return;
-    // The device has slept since, or nobody was there: what was released at the page's start says little by now.
-    if (Date.now() - signedInAt > LATER_RELEASE_MS) idAtSignIn = null;
-    signedInAt = Date.now();
-  });
 
   function scheduleAutoApplyPwaUpdate(delayMs = POLL_MS): void {
     if (!attempting) timer.scheduleOnce(delayMs);
@@ -75,6 +64,21 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
     appendPwaUpdateLog(event, buildId);
     store.set({ status: UPDATE_TEXTS.postponed });
   }
+
+  /** The release that was there when the user signed in. Null until the page hears of one, empty if none is to be left. */
+  let idAtSignIn: string | null = null;
+  /** When the sign-in page last came or went. */
+  let signInTurnedAt = Date.now();
+  const isLongAgo = () => Date.now() - signInTurnedAt > LATER_RELEASE_MS;
+  store.watch(
+    ({ authed, authMode }) => [authed || authMode === "auto"],
+    ({ pwaUpdateAvailable, updateLatest }) => {
+      if (pwaUpdateAvailable) idAtSignIn = updateLatest;
+      // What was released at the page's start says little by now: the device may have slept, or been without a network.
+      else if (isLongAgo()) idAtSignIn = null;
+      signInTurnedAt = Date.now();
+    },
+  );
 
   function noteReleaseAtStart(releasedId: string): void {
     if (releasedId) idAtSignIn ??= releasedId;
@@ -108,9 +112,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
   async function attempt(): Promise<void> {
     const { pwaUpdateAvailable, updateLatest } = store.get();
     if (!pwaUpdateAvailable) return;
-    // The sign-in page is shown: whatever is released by now will have been there when the user signs in.
-    if (isSignInShown()) idAtSignIn = updateLatest;
-    else idAtSignIn ??= Date.now() - signedInAt < LATER_RELEASE_MS ? updateLatest : "";
+    idAtSignIn ??= isLongAgo() ? "" : updateLatest;
     // The next start brings the build of the worker in charge, so one that the browser holds back is let in.
     if (isLeftForNextStart(updateLatest)) return void activatePwaUpdate();
     if (!isIdle()) return waitForIdleness();

@@ -112,7 +112,7 @@ describe("the automatic update", () => {
   test.each([
     ["the page started", NEXT, true],
     ["somebody signed in long after the page had started without a network", "", true],
-    ["somebody signed in on a device that had slept", RUNNING, true],
+    ["somebody signed in after a long time without a network", RUNNING, true],
     ["somebody took long to fill in the sign-in form", RUNNING, false],
   ])("costs no second password if it was there when %s, but a later one is moved to", async (_, script, isFast) => {
     const password = buildElement("input", { id: "auth-pw", value: "typed" });
@@ -124,7 +124,10 @@ describe("the automatic update", () => {
       store.set({ status: "" });
       store.set({ authed: true });
     };
-    await pass(script === NEXT ? 4000 : 700_000);
+    for (const conn of ["disconnected", "connected"] as const) {
+      await pass(script === NEXT ? 2000 : 350_000);
+      store.set({ conn });
+    }
     if (isFast) signIn();
     builds.worker = NEXT;
     dispatchPwaEvent("tolvira:pwa-build", { buildId: NEXT });
