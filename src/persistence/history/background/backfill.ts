@@ -13,7 +13,8 @@ import { createJobQueue, isBackgroundWelcome } from "./job-queue";
 import type { Warmup } from "./warmup";
 
 const TICK_DELAY_MS = 450;
-const SLOW_TICK_DELAY_MS = MINUTE_MS;
+/** The least time between two requests over a slow connection. */
+const SLOW_GAP_MS = MINUTE_MS;
 const JOB_GRACE_MS = 3000;
 /** A chat with nothing to ask for is not looked at again for this long. */
 const REST_MS = 300_000;
@@ -39,6 +40,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   const jobTimeoutMs = clamp(deviceCaps.historyRequestTimeoutMs + JOB_GRACE_MS, 12_000, 30_000);
   const restingUntil = new Map<string, number>();
   const ticker = createDebouncer(tick, TICK_DELAY_MS);
+  let askedAt = performance.now();
   const jobs = createJobQueue({
     maxQueued: limits.maxQueued,
     maxRunning: 1,
@@ -56,16 +58,17 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
   }
 
   function schedule(): void {
-    if (store.get().netLeader) ticker.scheduleOnce(core.slowLink.isSlow() ? SLOW_TICK_DELAY_MS : TICK_DELAY_MS);
+    if (store.get().netLeader) ticker.scheduleOnce();
   }
 
   function tick(): void {
     const state = store.get();
+    const isPaused = core.slowLink.isSlow() && performance.now() - askedAt < SLOW_GAP_MS;
     if (!state.authed) jobs.clear();
     else if (!isBackgroundWelcome(state) || !core.areRoomsListed()) return;
     else if (!deviceCaps.prefetchAllowed || isPageHidden()) {
       if (jobs.hasQueued()) ticker.schedule(limits.pausedDelayMs);
-    } else if (warmup.isBusy()) ticker.schedule(limits.pausedDelayMs);
+    } else if (isPaused || warmup.isBusy()) ticker.schedule(limits.pausedDelayMs);
     else jobs.startJobs(state);
   }
 
@@ -102,6 +105,7 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
       return false;
     }
     pushDebugEvent("history.backfill.request", { key, ...step });
+    askedAt = performance.now();
     if (since) catchUp.sendDelta(key, since, limit);
     else core.sendRequest(key, { before_id: before, limit });
     return true;
@@ -115,16 +119,11 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
     if (state.selfId !== selfId || !jobs.isRunning(key)) return;
     if (step && state.netLeader && sendStep(key, step)) return;
     restingUntil.set(key, Date.now() + REST_MS);
-    // Nothing was asked for, so the next chat need not wait for a slow connection.
-    if (jobs.endJob(key)) ticker.schedule();
+    endJob(key);
   }
 
-  /** Ends the chat's job, unless the answer has led to more requests for the chat. */
-  function onAnswer(key: string): void {
-    if (core.isAsking(key) || !jobs.endJob(key)) return;
-    // The answer may have shown that the connection is no longer slow.
-    ticker.cancel();
-    schedule();
+  function endJob(key: string): void {
+    if (jobs.endJob(key)) schedule();
   }
 
   function clear(): void {
@@ -132,5 +131,5 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
     restingUntil.clear();
   }
 
-  return { schedule, onAnswer, clear, isBusy: () => jobs.isBusy() && !core.slowLink.isSlow() };
+  return { schedule, onAnswer: endJob, clear, isBusy: () => jobs.isBusy() && !core.slowLink.isSlow() };
 }
