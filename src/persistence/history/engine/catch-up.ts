@@ -49,8 +49,8 @@ export function createCatchUp(core: EngineCore) {
   }
 
   /** Without an id to start from, asks for the newest page instead. */
-  function sendDelta(key: string, sinceId: number | null, limit: number): void {
-    startRequest(key, { sinceId, limit });
+  function sendDelta(key: string, sinceId: number | null, limit: number, isWhole = false): void {
+    startRequest(key, { sinceId, limit, isWhole });
     sendRequest(key, sinceId ? { since_id: sinceId, limit } : { since_id: null, before_id: 0, limit: PAGE_ROWS });
   }
 
@@ -64,21 +64,17 @@ export function createCatchUp(core: EngineCore) {
     return marks.delta.has(key) && Boolean(asked.get(key)?.isWhole);
   }
 
-  function onNewestPage({ key, oldestId, isSmall, hasMore }: HistoryResult, isInTime: boolean): void {
-    const isWhole = awaitsWholePage(key);
+  function onNewestPage({ key, oldestId, isSmall }: HistoryResult, isInTime: boolean): void {
     // Another tab has asked for this page.
-    if (isWhole && isSmall && hasMore) return;
-    const isCut = isSmall && !isWhole;
-    missed.settle(key, isCut);
-    const joins = oldestId <= (getHistorySync(store.get(), key).contiguousTo ?? 0);
-    if (!isCut || joins) release(key, true);
+    if (isSmall && awaitsWholePage(key)) return;
+    missed.settle(key, isSmall);
+    if (!isSmall || oldestId <= (getHistorySync(store.get(), key).contiguousTo ?? 0)) release(key, true);
     // What has changed below the page is asked for after the delta that is under way.
     if (marks.delta.has(key) && asked.get(key)?.sinceId) return;
-    if (isCut && (isInTime || waiters.has(key))) {
+    if (isSmall && (isInTime || waiters.has(key))) {
       // What is waited for, or has changed, may lie below.
       slowLink.trust(key);
-      startRequest(key, { sinceId: null, limit: PAGE_ROWS, isWhole: true });
-      sendRequest(key, { since_id: null, before_id: 0, limit: PAGE_ROWS });
+      sendDelta(key, null, PAGE_ROWS, true);
     } else {
       asked.delete(key);
       endDelta(key);
