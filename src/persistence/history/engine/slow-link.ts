@@ -5,6 +5,9 @@ import { SMALL_PAGE_ROWS } from "./history-limits";
 const SMALL_DELTA_ROWS = 100;
 /** Much faster than 64 kbit/s, and slower than 3G. */
 const LETTERS_PER_MS = 20;
+/** Delays beyond what the answer's length explains. */
+const LATE_DELAY_MS = 1000;
+const QUICK_DELAY_MS = 400;
 const LATE_MS = 3000;
 /** By then, the client would take the connection for dead. */
 const NEVER_MS = 45_000;
@@ -47,11 +50,11 @@ export function createSlowLink() {
     const delayMs = ms - JSON.stringify(rows).length / LETTERS_PER_MS;
     const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS && ms < LATE_MS;
     if (isInTime) trustedKey = key;
-    else if (delayMs > 1000) {
+    else if (delayMs > LATE_DELAY_MS) {
       isLate = true;
       trustedKey = "";
     }
-    if (rows.length >= SMALL_PAGE_ROWS && delayMs < 400) isLate = false;
+    if (rows.length >= SMALL_PAGE_ROWS && delayMs < QUICK_DELAY_MS) isLate = false;
     return isInTime;
   }
 
