@@ -47,7 +47,8 @@ export function createSlowLink() {
     if (!asked || rows.length > asked.limit) return false;
     underWay.delete(name);
     const ms = performance.now() - asked.askedAt;
-    const delayMs = ms - JSON.stringify(rows).length / LETTERS_PER_MS;
+    // Measuring a long answer keeps the page busy, so a quick one is not measured.
+    const delayMs = ms < QUICK_DELAY_MS ? ms : ms - JSON.stringify(rows).length / LETTERS_PER_MS;
     const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS && ms < LATE_MS;
     if (isInTime) trustedKey = key;
     else if (delayMs > LATE_DELAY_MS) {
