@@ -63,6 +63,21 @@ test("a tab that does not own the connection asks only for chats that have nothi
   expect(comeBack()).toEqual(["41", "g"]);
 });
 
+test("a refused request for a room's unread messages doesn't make the connection slow", async () => {
+  useFakeClock();
+  const rig = historyRig([], { selected: null, groups: [room("g")] });
+  rig.history.refreshPreviews();
+  await vi.dynamicImportSettled();
+  vi.advanceTimersByTime(200);
+  const rows = [{ id: 9, from: "1", ts: 9, text: "привет" }];
+  rig.receive({ type: "history_result", room: "g", preview: true, before_id: 0, read_up_to_id: 1, rows });
+  expect(rig.requests.at(-1)).toMatchObject({ room: "g", since_id: 1 });
+  rig.history.clearPendingRequests();
+  vi.advanceTimersByTime(6000);
+  rig.open();
+  expect(rig.requests.at(-1)).toMatchObject({ before_id: 0, limit: 200 });
+});
+
 test("a room's unread messages are fetched for its badge, but not twice", async () => {
   const { rig, comeBack } = await clientWithChats();
   const answer = (fields: object) => rig.receive({ type: "history_result", room: "g", preview: true, ...fields });

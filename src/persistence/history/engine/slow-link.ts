@@ -30,11 +30,12 @@ export function createSlowLink() {
   }
 
   function limitFor(page: PageName, wanted: number): number {
-    const { key, beforeId } = page;
+    const { key, beforeId, preview } = page;
     isLate = isSlow();
     const most = beforeId === null ? SMALL_DELTA_ROWS : key === trustedKey ? wanted : SMALL_PAGE_ROWS;
     const limit = isLate ? Math.min(wanted, most) : wanted;
-    if (limit > 1) underWay.set(pageNameOf(page), { askedAt: performance.now(), limit });
+    // Previews are asked for in dozens, and wait for each other.
+    if (limit > 1 && !preview) underWay.set(pageNameOf(page), { askedAt: performance.now(), limit });
     return limit;
   }
 
