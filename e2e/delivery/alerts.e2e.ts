@@ -30,6 +30,9 @@ function recordAlerts(): void {
   }
 
   document.hasFocus = () => false;
+  window.focus = () => {
+    document.hasFocus = () => true;
+  };
   Object.assign(window, { alerts, Notification: RecordedNotification });
 }
 
@@ -94,15 +97,17 @@ test("what is switched off in one tab is off in all of them", async ({ anna, bor
   expect(await alertsOf([first, second])).toEqual([["Сообщение от Борис"], []]);
 });
 
-test("a click on a notification opens the chat that it tells of", async ({ anna, boris, seed, openAs }) => {
+test("a click on a notification brings the app forward with its chat", async ({ anna, boris, seed, openAs }) => {
   const group = seed.group("Дача", [anna, boris]);
   const page = await openAs(anna, { prepare: (page) => page.addInitScript(recordAlerts) });
   await openChatToWrite(page, boris);
 
   for (const [chat, title] of [[group, "Чат: Дача"] as const, [anna, "Сообщение от Борис"] as const]) {
+    await setTabFocused(page, false);
     seed.message(boris, chat, `Пишу: ${title}`, { live: true });
     await expect.poll(() => page.evaluate("alerts")).toContain(title);
     await page.evaluate("clickNotification()");
+    expect(await page.evaluate(() => document.hasFocus())).toBe(true);
     await expect(line(page, `Пишу: ${title}`)).toBeVisible();
   }
 });

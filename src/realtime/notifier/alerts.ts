@@ -31,7 +31,10 @@ export function raiseSystemNotification(
   const data = { from: chat?.peer, room: chat?.room };
   const options = { body, tag, silent: true };
   try {
-    new Notification(title, options).onclick = () => dispatchPwaEvent("tolvira:pwa-notification-click", data);
+    new Notification(title, options).onclick = () => {
+      window.focus();
+      dispatchPwaEvent("tolvira:pwa-notification-click", data);
+    };
   } catch {
     // On phones only the service worker can show one. The server may send no push while a hidden page is connected.
     const linked = { ...options, data };
