@@ -66,6 +66,22 @@ for (const [way, attach] of Object.entries(WAYS)) {
   });
 }
 
+test("cells copied from a spreadsheet are pasted as text, not as the picture that comes with them", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openAs(anna, { permissions: ["clipboard-write"] });
+  await openChat(page, boris);
+  await page.evaluate(async () => {
+    const picture = (await fetch("icons/icon-192.png")).blob();
+    const cells = { "text/plain": "Чай\t120", "text/html": "<table><tr><td>Чай<td>120</table>", "image/png": picture };
+    await navigator.clipboard.write([new ClipboardItem(cells)]);
+  });
+  await composer(page).press("Control+V");
+  await expect(composer(page)).toHaveValue("Чай\t120");
+});
+
 test("photos from a phone's gallery stand in one album as they were picked, at every moment", async ({
   anna,
   boris,

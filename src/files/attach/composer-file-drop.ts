@@ -34,8 +34,14 @@ function readItems({ items }: DataTransfer): File[] {
   return [...items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
 }
 
+/** Office programs add a picture of copied cells to their text. */
+function holdsCells(data: DataTransfer): boolean {
+  return /<table\b/i.test(data.getData("text/html")) && data.getData("text/plain").trim() !== "";
+}
+
 /** Some browsers list a copied picture only among the items. */
 function readClipboardFiles(data: DataTransfer): File[] {
+  if (holdsCells(data)) return [];
   const files = data.files.length > 0 ? [...data.files] : readItems(data);
   return files.map(nameClipboardFile);
 }
