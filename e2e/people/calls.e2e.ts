@@ -3,7 +3,7 @@ import type { Room, User } from "../../dev/gateway/data/records";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { afterPaint, openChat } from "../support/chat";
 import { emitMeetingEvent, MEETING_URL, meetingLog, standInMeetingService } from "../support/device/meeting";
-import { setTabHidden } from "../support/device/visibility";
+import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { readyChat, statusLine } from "../support/locators";
 import { menuItem } from "../support/menus";
@@ -191,7 +191,7 @@ for (const kind of ["direct", "group"]) {
   });
 }
 
-test("behind a hidden tab a call still ends with the other side, and is then not kept online", async ({
+test("behind a hidden tab a call still rings, ends with the other side, and is then not kept online", async ({
   anna,
   boris,
   gateway,
@@ -217,9 +217,9 @@ test("behind a hidden tab a call still ends with the other side, and is then not
 
   await other.send({ type: "call_create", mode: "audio", peer: anna.id, local_id: "l" });
   await expect(control(page, "Принять")).toBeVisible();
-  await setTabHidden(page, true);
-  await expect(callWindow(page)).toBeHidden();
-  expect(other.received("call_state").at(-1)).toMatchObject({ state: "ended" });
+  await lookAwayAndBack(page);
+  await control(page, "Принять").click();
+  await expect(subLine(page)).toContainText("в звонке");
 });
 
 test("a call ends for the other side when the caller reloads the page", async ({ anna, boris, gateway, openAs }) => {

@@ -5,12 +5,14 @@ import { HOUR_MS } from "../../core/units";
 import { type CallContext, isOffered } from "./call-context";
 
 const MEETING_TAB_MS = 2 * HOUR_MS;
+/** For so long a call that only rings keeps a hidden tab connected. A dead connection, or some servers, never end it. */
+const MAX_RINGING_MS = 45_000;
 /** The next call may have the same id, so the end of one counts only briefly. */
 const END_KNOWN_MS = 1000;
 
 /**
- * What a call asks of the connection. While the user waits for an answer or talks, a hidden tab stays connected:
- * otherwise nobody would tell it that the other side has hung up. A call that only rings is not worth that.
+ * What a call asks of the connection. A hidden tab stays connected for it: otherwise nobody would tell it that the other
+ * side has hung up, and a call that still rings would be over for both.
  */
 export function createCallLine({ store, signal, shownCall, closeCall, keepWhileHidden }: CallContext) {
   let isKept = false;
@@ -19,6 +21,7 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
   const leftCalls = new Set<string>();
   /** The news of a call's end can overtake the frame that announces the call. */
   const ended = createKeyedTimers(END_KNOWN_MS);
+  const ringing = createDebouncer(update, MAX_RINGING_MS);
   /**
    * A phone's meeting has a tab of its own, which does not tell this one when the user leaves it. A page that cuts itself
    * loose from the app makes the tab count as closed while the talk goes on, so that alone ends no call.
@@ -41,9 +44,12 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     wasOnline = online;
     const isOffer = call !== null && isOffered(call);
     // Whether the caller still waits can no longer be heard.
-    if (isOffer && !online) closeCall(call.callId);
+    if (isOffer && !online) {
+      closeCall(call.callId);
+      return;
+    }
 
-    const isNeeded = meeting !== null || (call !== null && !isOffer);
+    const isNeeded = meeting !== null || (call !== null && (!isOffer || ringing.isPending()));
     if (isNeeded === isKept) return;
     isKept = isNeeded;
     keepWhileHidden(isNeeded);
@@ -54,10 +60,10 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
     update();
   }
 
+  /** Counts once the call has left the screen. */
   function moveToMeetingTab(callId: string, tab: Window): void {
     meeting = { callId, tab };
     meetingTabLimit.schedule();
-    update();
   }
 
   function leaveCall(callId: string): void {
@@ -86,7 +92,8 @@ export function createCallLine({ store, signal, shownCall, closeCall, keepWhileH
 
   store.subscribe(update);
 
-  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onCallEnded, hasEnded: ended.has };
+  const onRing = () => ringing.schedule();
+  return { leaveCall, moveToMeetingTab, leaveClosedMeeting, onRing, onCallEnded, hasEnded: ended.has };
 }
 
 export type CallLine = ReturnType<typeof createCallLine>;

@@ -242,7 +242,7 @@ describe("being called", () => {
 });
 
 describe("the connection of a hidden tab", () => {
-  test("is held for a call that is placed or answered, through a reconnect, but not for one that only rings", async () => {
+  test("is held for a placed call, through a reconnect, and for one that rings, until an outage or for 45 seconds", async () => {
     const calls = setUp();
     const answer = await calls.place();
     answer();
@@ -253,8 +253,14 @@ describe("the connection of a hidden tab", () => {
     calls.store.set({ conn: "connected", authed: true });
     calls.invite({ call_id: "c2" });
     calls.store.set({ conn: "disconnected", authed: false });
-    expect([calls.phase(), calls.holds()]).toEqual([null, [true, false]]);
+    expect([calls.phase(), calls.holds()]).toEqual([null, [true, false, true, false]]);
     expect(calls.signals()).toEqual(["call_invite_ack c2"]);
+
+    calls.store.set({ conn: "connected", authed: true });
+    calls.invite({ call_id: "c3" });
+    expect(calls.holds().at(-1)).toBe(true);
+    vi.advanceTimersByTime(45_000);
+    expect([calls.phase(), calls.holds().at(-1)]).toEqual(["ringing", false]);
   });
 
   test.each<[string, (calls: ReturnType<typeof setUp>, tab: { closed: boolean }) => unknown]>([

@@ -80,6 +80,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       rejectUnconfigured(callId);
       return;
     }
+    line.onRing();
     store.set((state) => ({ ...withDialog(state, call), status: title }));
     if (!tabNotifier.shouldShowToast(`call_invite_toast:${callId}`)) return;
     const actions = [
@@ -128,8 +129,8 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
       showToast(TAB_BLOCKED, { kind: "warn", timeoutMs: 7000 });
       return false;
     }
-    closeCall(callId);
     line.moveToMeetingTab(callId, tab);
+    closeCall(callId);
     showToast("Звонок открыт в новой вкладке", { kind: "success", timeoutMs: 6000 });
     return true;
   }
