@@ -24,7 +24,7 @@ export interface HistoryResult {
   preview: boolean;
   /** With as few rows as a slow connection gets, and more messages below them. Another tab may have asked for it. */
   isSmall: boolean;
-  /** Set for a small page while the whole one is on its way. */
+  /** Set for every answer of a chat whose whole newest page is on its way, after a small one. */
   isPassing?: boolean;
   readUpToId: number | null;
   deletedIds: number[];

@@ -9,11 +9,12 @@ import { loadHistoryCachePrefs } from "../../message-cache/cache-prefs";
 import { countCachedHistory, readHistoryCacheMeta } from "../../message-cache/history-cache";
 import type { CatchUp } from "../engine/catch-up";
 import type { EngineCore } from "../engine/engine-core";
+import { SMALL_PAGE_ROWS } from "../engine/history-limits";
 import { createJobQueue, isBackgroundWelcome } from "./job-queue";
 import type { Warmup } from "./warmup";
 
 const TICK_DELAY_MS = 450;
-/** The least time between two requests over a slow connection. */
+/** The least time between two requests of this work over a slow connection. */
 const SLOW_GAP_MS = MINUTE_MS;
 const JOB_GRACE_MS = 3000;
 /** A chat with nothing to ask for is not looked at again for this long. */
@@ -99,6 +100,9 @@ export function createBackfill(core: EngineCore, catchUp: CatchUp, warmup: Warmu
 
   function sendStep(key: string, step: Step): boolean {
     const { mode, since, before, limit } = step;
+    // Over a slow connection, a small newest page would take the place of what the chat holds.
+    const heldRows = store.get().conversations[key]?.length ?? 0;
+    if (before === 0 && heldRows > SMALL_PAGE_ROWS && core.slowLink.isSlow()) return false;
     if (!budgets.pass(key, `backfill_${mode}`, core.limits.backgroundBudgetMs)) return false;
     if (since && marks.delta.has(key)) {
       pushDebugEvent("history.backfill.skip", { key, mode, reason: "delta_in_flight" });

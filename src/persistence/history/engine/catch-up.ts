@@ -59,7 +59,7 @@ export function createCatchUp(core: EngineCore) {
     timeouts.forget(key, "delta");
   }
 
-  /** Until the whole newest page has come, a small one is no more than a preview. */
+  /** Whether the whole newest page is on its way, after a small one. */
   function awaitsWholePage(key: string): boolean {
     return marks.delta.has(key) && Boolean(asked.get(key)?.isWhole);
   }

@@ -534,6 +534,47 @@ test("an answer that comes just after its request was repeated doesn't pass for 
   expect(rig.requests.map(({ limit }) => limit)).toEqual([200, 25, 25]);
 });
 
+test("a whole page that comes just after it was asked for again doesn't pass for a quick one", async () => {
+  const rig = await slowRig(idRange(1, 300), 200);
+  rig.open();
+  for (const ms of [2000, REQUEST_TIMEOUT_MS + 100]) {
+    await cacheSettled();
+    vi.advanceTimersByTime(ms);
+    await cacheSettled();
+    rig.deliverNext();
+  }
+  rig.history.requestHistory({ kind: "dm", id: "5" });
+  await cacheSettled();
+  expect(rig.requests.map(({ peer, limit }) => [peer, limit])).toEqual([
+    [PEER_ID, 25],
+    [PEER_ID, 200],
+    [PEER_ID, 200],
+    ["5", 25],
+  ]);
+});
+
+test.each([
+  [50_000, false],
+  [65_000, true],
+])(
+  "a page that brings the connection down after %i ms makes the next one small (owning tab: %s)",
+  async (ms, netLeader) => {
+    const rig = await openedRig(idRange(1, 2000));
+    rig.store.set({ netLeader });
+    rig.history.scheduleWarmup();
+    await vi.dynamicImportSettled();
+    rig.history.requestMoreHistory();
+    await cacheSettled();
+    rig.store.set({ selected: null });
+    for (const half of [ms / 2, ms / 2]) vi.advanceTimersByTime(half);
+    rig.disconnect();
+    rig.reconnect();
+    rig.history.requestHistory({ kind: "dm", id: "5" });
+    await cacheSettled();
+    expect(rig.requests.at(-1)).toMatchObject({ peer: "5", limit: 25 });
+  },
+);
+
 test("a request that was refused doesn't make the connection slow", async () => {
   const rig = await openedRig(idRange(1, 900));
   rig.history.requestMoreHistory();
@@ -618,6 +659,30 @@ test("after a late answer, the caches of closed chats are filled slowly until a 
     ["8", true],
     ["9", true],
   ]);
+});
+
+test("a closed chat loses none of its messages while the caches are filled over a slow connection", async () => {
+  const rig = await slowRig(idRange(1, 300), 0);
+  const rows = idRange(221, 300).map((id) => wireRow(id));
+  rig.receive({ type: "history_result", peer: PEER_ID, since_id: 220, preview: true, rows });
+  rig.store.set({ boards: [] });
+  const counts = [rig.ids().length];
+  rig.store.subscribe(() => counts.push(rig.ids().length));
+  await runBackground(rig);
+  vi.advanceTimersByTime(60_000);
+  await runBackground(rig);
+  expect(Math.min(...counts)).toBe(80);
+});
+
+test("a chat that was left while its whole page was under way doesn't load for ever when the connection is lost", async () => {
+  const rig = await slowRig(idRange(1, 300), 200);
+  rig.open();
+  await cacheSettled();
+  rig.deliverNext();
+  rig.store.set({ selected: null });
+  expect(rig.record().loading).toBe(true);
+  rig.disconnect();
+  expect(rig.record().loading).toBe(false);
 });
 
 test("the caches of closed chats wait until the open chat has its news, unless the answer before was quick", async () => {

@@ -181,6 +181,8 @@ export function createHistoryFeature(options: HistoryOptions) {
     forgetConnection();
     for (const key of Object.keys(store.get().historySync)) missed.note(key);
     held.noteAll();
+    // A chat also loads while a whole page follows its small one.
+    for (const key of Object.keys(store.get().historyLoading)) core.endLoading(key);
     store.set(withAllHistoryPending);
   }
 

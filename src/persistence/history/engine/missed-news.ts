@@ -14,9 +14,9 @@ export function createMissedNews() {
     onAsked(key: string): void {
       if (chats.has(key)) chats.set(key, "asked");
     },
-    /** A page that was cut short leaves out what has changed below it. */
-    settle(key: string, isCut: boolean): void {
-      if (isCut) chats.set(key, "asked");
+    /** A small page leaves out what has changed below it. */
+    settle(key: string, isSmall: boolean): void {
+      if (isSmall) chats.set(key, "asked");
       else chats.delete(key);
     },
     clear: (): void => chats.clear(),

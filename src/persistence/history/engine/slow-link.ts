@@ -9,13 +9,13 @@ const LETTERS_PER_MS = 20;
 const LATE_DELAY_MS = 1000;
 const QUICK_DELAY_MS = 400;
 const LATE_MS = 3000;
-/** By then, the client would take the connection for dead. */
-const NEVER_MS = 45_000;
+/** The client gives up a silent connection sooner. What has waited for longer is never answered. */
+const NEVER_MS = 60_000;
 
 /**
  * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
  * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. This ends
- * as soon as a page comes quickly.
+ * as soon as 25 messages or more come quickly, in whatever answer.
  */
 export function createSlowLink() {
   const underWay = new Map<string, { askedAt: number; limit: number }>();
@@ -25,17 +25,22 @@ export function createSlowLink() {
 
   /** An answer is late even before it has come. */
   function isSlow(): boolean {
-    const waits = [...underWay.values()].map(({ askedAt }) => performance.now() - askedAt);
-    return isLate || waits.some((ms) => ms > LATE_MS && ms < NEVER_MS);
+    for (const [name, { askedAt }] of underWay) {
+      const ms = performance.now() - askedAt;
+      if (ms > NEVER_MS) underWay.delete(name);
+      else if (ms > LATE_MS) isLate = true;
+    }
+    return isLate;
   }
 
   function limitFor(page: PageName, wanted: number): number {
     const { key, beforeId, preview } = page;
-    isLate = isSlow();
     const most = beforeId === null ? SMALL_DELTA_ROWS : key === trustedKey ? wanted : SMALL_PAGE_ROWS;
-    const limit = isLate ? Math.min(wanted, most) : wanted;
-    // Previews are asked for in dozens, and wait for each other.
-    if (limit > 1 && !preview) underWay.set(pageNameOf(page), { askedAt: performance.now(), limit });
+    const limit = isSlow() ? Math.min(wanted, most) : wanted;
+    const name = pageNameOf(page);
+    // Previews are asked for in dozens, and wait for each other. If a page is asked for again, what comes first answers
+    // the first request.
+    if (limit > 1 && !preview && !underWay.has(name)) underWay.set(name, { askedAt: performance.now(), limit });
     return limit;
   }
 
@@ -44,11 +49,11 @@ export function createSlowLink() {
     const { key, rows, isSmall } = answer;
     const name = pageNameOf(answer);
     const asked = underWay.get(name);
-    // Without a request, another tab has asked for the page. With more rows, it is the late answer to an earlier request.
+    // It can be a preview, another tab's page or, with more rows, the late answer to an earlier request.
     if (!asked || rows.length > asked.limit) return false;
     underWay.delete(name);
     const ms = performance.now() - asked.askedAt;
-    // Measuring a long answer keeps the page busy, so a quick one is not measured.
+    // An answer has to be written out again to learn its length. One that has come at once is spared that.
     const delayMs = ms < QUICK_DELAY_MS ? ms : ms - JSON.stringify(rows).length / LETTERS_PER_MS;
     const isInTime = isSmall && asked.limit === SMALL_PAGE_ROWS && ms < LATE_MS;
     if (isInTime) trustedKey = key;
@@ -62,7 +67,7 @@ export function createSlowLink() {
 
   /** What is under way is not waited for any longer. */
   function forget(): void {
-    isLate = isSlow();
+    isSlow();
     underWay.clear();
   }
 
