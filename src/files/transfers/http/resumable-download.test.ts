@@ -26,6 +26,8 @@ function body(text: string, { status = 200, cut = false, stalls = false, range =
 
 const cutShort = body("0123", { cut: true });
 const from = (start: number) => body(FILE.slice(start), { status: 206, range: `bytes ${start}-9/10` });
+/** One byte for each request. */
+const crumbs = [...FILE].map((byte, at) => body(byte, { status: 206, cut: at < 9, range: `bytes ${at}-9/10` }));
 const refusal =
   (status: number, headers = {}): Answer =>
   () =>
@@ -78,6 +80,8 @@ test.each<[string, Answer[]]>([
   ["a range from elsewhere", [cutShort, from(6), body(FILE)]],
   ["a range from elsewhere in the first answer", [from(6), body(FILE)]],
   ["a refused range", [cutShort, refusal(416, { "Content-Range": "bytes */10" }), body(FILE)]],
+  ["a break after every byte", crumbs],
+  ["an address that expires after every byte", crumbs.flatMap((crumb) => [refusal(403), crumb])],
   ["a refused range at the very end", [body(FILE, { cut: true }), refusal(416, { "Content-Range": "bytes */10" })]],
 ])("the file arrives whole after %s", async (_, answers) => {
   const { error, text, requests } = await download(answers);

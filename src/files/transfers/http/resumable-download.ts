@@ -98,6 +98,9 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     if (length === 0) return;
     await options.onChunk(bytes);
     offset += length;
+    // Over a whole file, a connection can break and an address expire any number of times.
+    attempts = 0;
+    refreshes = 0;
     options.onProgress({ received: offset, total });
   }
 
@@ -105,8 +108,6 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
   const canPause = () => etag?.startsWith('"') && resets === 0 && (total ?? 0) - offset > SLOW_LINK.bytes;
 
   async function pause(): Promise<false> {
-    // The address may expire in every pause.
-    refreshes = 0;
     while (!signal.aborted && options.mustGiveWay()) await sleep(1000, signal);
     return false;
   }
