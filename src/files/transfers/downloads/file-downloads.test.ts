@@ -490,7 +490,7 @@ describe("streams", () => {
     const posted = () => controller.postMessage.mock.calls.map(([{ type }]) => type);
     const tell = (name: PwaEventName, url: string, detail: object = {}) =>
       dispatchPwaEvent(name, { streamId: new URL(url, location.href).searchParams.get("sid"), ...detail });
-    return { ...app, posted, tell };
+    return { ...app, controller, posted, tell };
   }
 
   function viewing() {
@@ -546,6 +546,13 @@ describe("streams", () => {
     await settle(LONG_MS);
     expect([record()?.status, store.get().status]).toEqual([after, status]);
     expect([posted().includes("PWA_STREAM_CHUNK"), reportIncident.mock.calls]).toEqual([false, []]);
+  });
+
+  test("a save fails if its worker ends after a new release, before the browser has taken all of the file", async () => {
+    const { controller, record } = await savingLarge();
+    controller.state = "redundant";
+    await settle(10_000);
+    expect(record()).toMatchObject({ status: "error", progress: 100 });
   });
 
   test("a save through the socket that is called off is not complete when the server has sent the rest", async () => {

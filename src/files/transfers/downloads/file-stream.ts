@@ -1,5 +1,6 @@
 import { postToWorker } from "../../../core/platform/service-worker/controller";
 import type { MessageToWorker } from "../../../core/platform/service-worker/protocol";
+import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-events";
 
 /** Firefox stops a worker that has heard nothing for 30 seconds, and cuts off the responses that it streams. */
 const KEEP_AWAKE_MS = 10_000;
@@ -15,9 +16,10 @@ export function canStreamFiles(): boolean {
 /** The page's end of a response that the service worker streams to the browser. */
 export function openFileStream(streamId: string, saves: boolean) {
   // The worker is looked up once. A new release can replace the page's worker during the download, and the new worker
-  // knows nothing of this stream.
+  // knows nothing of this stream. The old one is "redundant" once the browser has ended it, and hears nothing any more.
   const worker = controllingWorker();
-  const post = (message: MessageToWorker, transfer?: Transferable[]) => postToWorker(worker, message, transfer);
+  const post = (message: MessageToWorker, transfer?: Transferable[]) =>
+    worker?.state !== "redundant" && postToWorker(worker, message, transfer);
 
   /** Takes the bytes away from the caller, and answers whether they have left the page. */
   function write(bytes: Uint8Array<ArrayBuffer>): boolean {
@@ -30,7 +32,10 @@ export function openFileStream(streamId: string, saves: boolean) {
 
   const postError = (error: string) => post({ type: "PWA_STREAM_ERROR", streamId, error });
   const failWithPage = () => void postError("page_closed");
-  const keepAwake = setInterval(() => write(new Uint8Array()), KEEP_AWAKE_MS);
+  const keepAwake = setInterval(() => {
+    // A worker that has ended can't tell so itself.
+    if (!write(new Uint8Array())) dispatchPwaEvent("tolvira:pwa-stream-closed", { streamId, outcome: "lost" });
+  }, KEEP_AWAKE_MS);
   window.addEventListener("pagehide", failWithPage);
 
   /** The worker has closed the stream. */
