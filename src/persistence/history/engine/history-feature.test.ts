@@ -566,7 +566,7 @@ test.each([
     rig.history.requestMoreHistory();
     await cacheSettled();
     rig.store.set({ selected: null });
-    for (const half of [ms / 2, ms / 2]) vi.advanceTimersByTime(half);
+    vi.advanceTimersByTime(ms);
     rig.disconnect();
     rig.reconnect();
     rig.history.requestHistory({ kind: "dm", id: "5" });
