@@ -153,6 +153,32 @@ test("with more unread messages than have loaded, their divider moves up with ea
   await expect(page.locator(".msg-unread + .msg .msg-text")).toHaveText("Сообщение 1");
 });
 
+test("at the very top, the wheel asks for older messages though nothing scrolls, and a press on a line does not", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 900);
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  // As at the end of a slow drag of the scroll bar: no input has just come. The second page comes by itself.
+  const first = page.locator('.msg[data-msg-idx="0"]');
+  await expect(async () => {
+    await page.locator(".chat-host").evaluate((host) => host.scrollTo(0, 0));
+    await expect(first).toBeInViewport({ timeout: 500 });
+    await expect(first).not.toContainText("Сообщение 701", { timeout: 500 });
+  }).toPass();
+
+  gateway.holdReplies("history_result");
+  await first.click();
+  await afterPaint(page);
+  await expect(page.locator(".chat-history-slot")).toHaveCount(0);
+  await page.mouse.wheel(0, -100);
+  await expect(page.locator(".chat-history-slot")).toHaveCount(4);
+});
+
 test("the place survives a picture taking its shape above it, and a dialog", async ({
   anna,
   boris,

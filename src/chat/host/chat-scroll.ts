@@ -82,11 +82,17 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     queueMicrotask(options.maybeAutoFillHistoryViewport);
   }
 
-  function markUserChatScroll(): void {
+  function markUserChatScroll({ type, target }: Event): void {
     runtime.userScrolledAt = Date.now();
     runtime.jumpedTo = null;
     const key = getShownChatKey(chatHost);
     if (hasActiveStickyBottom(chatHost, key) && !isNearBottom(chatHost)) setStickyBottom(chatHost, key, false);
+    // No scroll event comes from the very top, where a slow drag of the scroll bar can end without older messages. A press
+    // on a message there asks for none, since they would hold up the photo that it may open.
+    const isPress = target !== chatHost && (type === "pointerdown" || type === "touchstart");
+    const { scrollTop } = chatHost;
+    if (isPress || scrollTop > 0 || isNearBottom(chatHost)) return;
+    options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp: true, lastUserScrollAt: runtime.userScrolledAt });
   }
 
   function install(): void {

@@ -21,7 +21,7 @@ export interface ChatHostEventsOptions {
   scheduleChatJumpVisibility: () => void;
   scheduleAutoFetchVisiblePreviews: () => void;
   scheduleViewportReadUpdate: () => void;
-  markUserChatScroll: () => void;
+  markUserChatScroll: (event: Event) => void;
 }
 
 function isScrollKey(event: KeyboardEvent): boolean {
@@ -33,7 +33,7 @@ function isScrollKey(event: KeyboardEvent): boolean {
 function installUserScrollMarks({ store, layout, markUserChatScroll }: ChatHostEventsOptions): void {
   for (const type of SCROLL_INPUT_EVENTS) layout.chatHost.addEventListener(type, markUserChatScroll, { passive: true });
   window.addEventListener("keydown", (event) => {
-    if (isScrollKey(event) && hasSelectedTarget(store.get())) markUserChatScroll();
+    if (isScrollKey(event) && hasSelectedTarget(store.get())) markUserChatScroll(event);
   });
 }
 
