@@ -8,7 +8,13 @@ import { openTab } from "../support/sign-in";
 
 const rowBadge = (page: Page, id: string) => chatRow(page, id).first().locator(".row-unread");
 
-test("only a page that is looked at reads its open chat", async ({ anna, boris, seed, gateway, openAs }) => {
+test("only a page that is looked at reads its open chat, and keeps the divider when it takes the connection over", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
   seed.message(boris, anna, "Первое");
   const first = await openAs(anna);
   await openChat(first, boris);
@@ -23,6 +29,11 @@ test("only a page that is looked at reads its open chat", async ({ anna, boris, 
 
   await setTabHidden(first, false);
   await expect(rowBadge(second, boris.id)).toHaveCount(0);
+  // A browser hides the one tab only after it has shown the other.
+  await setTabHidden(second, true);
+  seed.message(boris, anna, "Третье", { live: true });
+  await expect(line(first, "Третье")).toBeVisible();
+  await expect(first.locator(".msg-unread + .msg")).toContainText("Второе");
 });
 
 test("a group that is read in one window is read in the other, though the server tells neither", async ({

@@ -1,6 +1,6 @@
 import { expect, type Page, type WebSocket } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
-import { setTabHidden } from "../support/device/visibility";
+import { setTabHidden, switchTab } from "../support/device/visibility";
 import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow, line, signInPage, statusLine } from "../support/locators";
@@ -212,10 +212,9 @@ for (const [when, pauseMs] of [
     const signedOut = await openTab(sender);
     await expect(submitButton(signedOut)).toBeEnabled();
     await expectRole(sender, "leader");
-    await setTabHidden(signedOut, true);
 
     gateway.goSilent();
-    await setTabHidden(reader, false);
+    await switchTab(signedOut, reader);
     await expectRole(reader, "leader", 20_000);
     await expectRole(sender, "follower");
     seed.message(boris, anna, "Ты где?", { live: true });

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { killTab } from "../support/device/crash";
-import { setTabHidden } from "../support/device/visibility";
+import { setTabHidden, switchTab } from "../support/device/visibility";
 import { fileRow, heldDigest, MIB, newestDigest, sha256, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { readyChat } from "../support/locators";
@@ -160,8 +160,7 @@ test("a slow answer to an offer is not lost to who goes on in another tab, and l
   const bytes = randomBytes(1000);
   await shareFile(sender, NAME, PDF, bytes);
   await gateway.waitFor("file_offer");
-  await setTabHidden(sender, true);
-  await setTabHidden(reader, false);
+  await switchTab(sender, reader);
   await reader.waitForTimeout(8000);
   answer();
   await expect.poll(() => [...gateway.db.files.values()].map((file) => file.sha256)).toEqual([sha256(bytes)]);

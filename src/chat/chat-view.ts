@@ -28,7 +28,16 @@ type ShownField = (typeof SHOWN_FIELDS)[keyof typeof SHOWN_FIELDS] | "fileTransf
 
 /** These only change along with others, or can wait for the next redraw. */
 type UnwatchedField =
-  "page" | "conn" | "selected" | "selfId" | "friends" | "lastRead" | "chatSearchCounts" | "pinnedBarHidden";
+  | "page"
+  | "conn"
+  | "isOutage"
+  | "netLeader"
+  | "selected"
+  | "selfId"
+  | "friends"
+  | "lastRead"
+  | "chatSearchCounts"
+  | "pinnedBarHidden";
 
 /** All that the drawing of the chat may read, so that nothing it shows can grow stale. */
 export type ChatState = Pick<AppState, ShownField | UnwatchedField>;

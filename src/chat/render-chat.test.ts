@@ -177,6 +177,24 @@ test("messages missed in a drop get a divider of their own, though the last one 
   expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe("7");
 });
 
+test.each([
+  ["is over when this tab gives its own connection up", { netLeader: true }, "visible", "8"],
+  ["is over in an outage", { isOutage: true }, "visible", "8"],
+  ["is over behind another tab", {}, "hidden", "8"],
+  ["stays while another tab hands its connection over", {}, "visible", "7"],
+] as const)("a divider that was read past %s", (_, connection, visibility, first) => {
+  const look = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  const chat = openChat(series(6), { netLeader: false, lastRead: { [PEER_KEY]: { id: 6 } } });
+  chat.store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
+  chat.store.set({ conversations: { [PEER_KEY]: series(7) } });
+  look.mockReturnValue(visibility);
+  chat.store.set({ ...connection, lastRead: { [PEER_KEY]: { id: 7 } } });
+  chat.store.set(withAllHistoryPending);
+  const conversations = { [PEER_KEY]: series(8) };
+  chat.store.set((state) => patchHistorySync({ ...state, conversations }, PEER_KEY, confirmedNow()));
+  expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe(first);
+});
+
 const file = { name: "a.zip", size: 9 };
 const fileMessage = (id: number) => incoming(id, { attachment: { kind: "file", fileId: "f", ...file } });
 const transfer: FileTransfer = {

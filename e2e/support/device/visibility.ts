@@ -11,6 +11,12 @@ export async function setTabHidden(page: Page, hidden: boolean): Promise<void> {
   }, hidden);
 }
 
+/** As in a browser, the tab that comes forward is in view before the other one is hidden. */
+export async function switchTab(from: Page, to: Page): Promise<void> {
+  await setTabHidden(to, false);
+  await setTabHidden(from, true);
+}
+
 /** The tab loses its connection, and resumes its session. */
 export async function lookAwayAndBack(page: Page): Promise<void> {
   await setTabHidden(page, true);

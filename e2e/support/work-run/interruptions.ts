@@ -1,7 +1,7 @@
 import { expect, type Page } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
 import { openChatToWrite } from "../chat";
-import { lookAwayAndBack, setTabHidden } from "../device/visibility";
+import { lookAwayAndBack, switchTab } from "../device/visibility";
 import type { Dice } from "../dice";
 import { chatRow, readyChat, signInPage, statusLine, updateAnnouncement } from "../locators";
 import type { TestGateway } from "../test-gateway";
@@ -95,11 +95,9 @@ export async function createInterruptions(scene: Scene) {
     },
 
     async "another tab"() {
-      await setTabHidden(page, true);
-      await setTabHidden(tab, false);
+      await switchTab(page, tab);
       await sayIn(tab, dice.one(friends));
-      await setTabHidden(tab, true);
-      await setTabHidden(page, false);
+      await switchTab(tab, page);
     },
   };
 

@@ -32,7 +32,9 @@ export function createUnreadDividerPlacer(host: Element) {
     const lastRead = state.lastRead[key];
     const isComplete = history.loaded && !history.previewOnly && !history.reconcilePending;
     const { drawn } = runtime;
-    const isDrop = drawn?.key === key && !isComplete && !reading.isAwaitingServer();
+    // A tab that the user has just left hands its connection over to this one, where they read on and miss nothing.
+    const isHandOver = !state.netLeader && !state.isOutage && !isPageHidden();
+    const isDrop = drawn?.key === key && !isComplete && !reading.isAwaitingServer() && !isHandOver;
     // A divider that was read past to the end is over. What was missed since then gets its own.
     if (isDrop && atEnd && isReadToEnd(drawn.msgs, lastRead)) runtime.unreadPin = null;
     const readBefore = reading.follow(view, isComplete);
