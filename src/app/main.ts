@@ -1,5 +1,6 @@
 // The page's entry. It stays small: the app follows as a module of its own, after the boot watchdog is listening.
 import { applySkin, loadStoredSkin } from "../core/appearance/skin";
+import { scheduleThemeColorSync } from "../core/appearance/theme-color";
 import { sleep } from "../core/async/sleep";
 import { getPageId } from "../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../core/platform/network/endpoints";
@@ -23,5 +24,7 @@ async function start(): Promise<void> {
 }
 
 applySkin(loadStoredSkin());
+// Chromium's title bar takes no colour before the first paint, which a minimised window puts off.
+new PerformanceObserver(scheduleThemeColorSync).observe({ type: "paint" });
 // The app imports modules of this one, which must not wait for it in turn.
 void start();

@@ -19,11 +19,10 @@ function syncThemeColor(): void {
     (value) => value && value !== "transparent",
   );
   if (!color) return;
-  updateAttribute('meta[name="theme-color"]', "content", color);
-  updateAttribute('link[rel="mask-icon"]', "color", color);
-}
-
-function updateAttribute(selector: string, name: string, value: string): void {
-  const element = document.querySelector(selector);
-  if (element && element.getAttribute(name) !== value) element.setAttribute(name, value);
+  const bar = document.querySelector('meta[name="theme-color"]');
+  // A reload gives Chromium's title bar the manifest's colour, and the page's own then passes for the one already shown.
+  // Only a change gets through, so the colour comes with another opacity first.
+  bar?.setAttribute("content", `${color}fe`);
+  bar?.setAttribute("content", color);
+  document.querySelector('link[rel="mask-icon"]')?.setAttribute("color", color);
 }
