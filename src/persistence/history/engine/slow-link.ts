@@ -15,7 +15,7 @@ const NEVER_MS = 60_000;
 /**
  * 200 long texts can take a slow connection a minute. Nothing else comes in meanwhile, and the client takes it for dead.
  * So after a late answer every chat begins with a small page, and gets whole ones once that has come in time. This ends
- * as soon as 25 messages or more come quickly, in whatever answer.
+ * as soon as 25 messages or more come quickly, in any answer but a preview.
  */
 export function createSlowLink() {
   const underWay = new Map<string, { askedAt: number; limit: number }>();
