@@ -75,3 +75,9 @@ test("a browser that darkens light pages leaves the light theme alone", async ({
   await devTools.send("Emulation.setAutoDarkModeOverride", { enabled: true });
   expect(drawn.equals(await header.screenshot({ animations: "disabled" }))).toBe(true);
 });
+
+test("a browser that is set to measure nothing still starts the app", async ({ openApp }) => {
+  const withoutObserver = () => void Reflect.deleteProperty(window, "PerformanceObserver");
+  const page = await openApp({ prepare: (page) => page.addInitScript(withoutObserver) });
+  await expect(page.locator("#auth-pages button[type=submit]")).toBeEnabled();
+});

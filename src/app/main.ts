@@ -25,6 +25,7 @@ async function start(): Promise<void> {
 
 applySkin(loadStoredSkin());
 // Chromium's title bar takes no colour before the first paint, which a minimised window puts off.
-new PerformanceObserver(scheduleThemeColorSync).observe({ type: "paint" });
+// Firefox can be set to have no observer.
+if ("PerformanceObserver" in window) new PerformanceObserver(scheduleThemeColorSync).observe({ type: "paint" });
 // The app imports modules of this one, which must not wait for it in turn.
 void start();
