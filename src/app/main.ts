@@ -2,19 +2,23 @@
 import { applySkin, loadStoredSkin } from "../core/appearance/skin";
 import { scheduleThemeColorSync } from "../core/appearance/theme-color";
 import { sleep } from "../core/async/sleep";
+import { restoreLostValues } from "../core/platform/device-copy";
 import { getPageId } from "../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../core/platform/network/endpoints";
+import { deviceStorage } from "../core/platform/storage";
 import { openEarlyGateway } from "../realtime/connection/early-gateway";
 
 /** How long the app may wait for the tabs' lock. Another tab can hold that for ever. */
 const LOCK_WAIT_MS = 30;
 
 async function start(): Promise<void> {
+  const restored = restoreLostValues(deviceStorage);
   const earlyGateway = openEarlyGateway(getGatewayUrl(), getPageId());
   // The browser cannot hand the lock over while code runs. So the socket opens first, and the app is built meanwhile.
   if (earlyGateway.gateway.getRole() === "follower") await Promise.race([earlyGateway.leads, sleep(LOCK_WAIT_MS)]);
   try {
     const { startApp } = await import("./start-app");
+    await restored;
     startApp(earlyGateway);
   } catch (error) {
     // A page without the app must not keep the connection from the other tabs.

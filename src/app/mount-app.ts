@@ -5,6 +5,7 @@ import { isIosStandalone } from "../core/platform/device/device-traits";
 import { Store } from "../core/store";
 import { keepDialogsInPlace } from "../features/navigation/dialog-places";
 import type { EarlyGateway } from "../realtime/connection/early-gateway";
+import { getLazyTabNotifier } from "../realtime/notifier/lazy-tab-notifier";
 import type { RenderRoot } from "../screen/render-root";
 import { type AppContext, createAppContext } from "./app-context";
 import { finishAppBoot } from "./boot-finisher";
@@ -80,5 +81,6 @@ export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
 function fetchWhatFollows({ features }: AppContext, screen: RenderRoot): void {
   screen.fetchSidebar();
   features.openChat.preload();
+  getLazyTabNotifier().install();
   features.fileRuntime.start();
 }

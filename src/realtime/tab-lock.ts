@@ -1,3 +1,5 @@
+import { resultOf } from "../core/platform/database-result";
+
 /** How soon a tab must get a lock that it wants only if no other tab has it. */
 const AVAILABLE_WITHIN_MS = 2000;
 
@@ -44,22 +46,15 @@ async function holdByDatabase(name: string, hold: () => unknown, { ifAvailable }
 /** The browser deletes a database only once no tab has it open, and lets the other requests for it wait in line. */
 async function createDatabase(name: string): Promise<IDBDatabase> {
   for (;;) {
-    await settle(indexedDB.deleteDatabase(name));
+    await resultOf(indexedDB.deleteDatabase(name));
     const opening = indexedDB.open(name);
     let isNew = false;
     opening.onupgradeneeded = () => {
       isNew = true;
     };
-    await settle(opening);
+    await resultOf(opening);
     if (isNew) return opening.result;
     // Another tab has created it since it was deleted.
     opening.result.close();
   }
-}
-
-function settle(request: IDBRequest): Promise<void> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve();
-    request.onerror = () => reject(request.error);
-  });
 }

@@ -17,10 +17,8 @@ import { SIGN_IN_CATCH_UP } from "./history";
 export function wireConnection(app: AppContext, earlyGateway: EarlyGateway) {
   const { store, send } = app;
   installAudioUnlock();
-  const tabNotifier = getLazyTabNotifier();
-  tabNotifier.install();
   return {
-    tabNotifier,
+    tabNotifier: getLazyTabNotifier(),
     incidentReporter: createIncidentReporter({ store, send }),
     authFeature: createAuthFeature({ store, send }),
     logoutFeature: buildLogout(app),

@@ -1,4 +1,5 @@
 import { applyMessageView } from "../../core/appearance/message-view";
+import { applySkin } from "../../core/appearance/skin";
 import { createSkinsFeature } from "../../core/appearance/skins-feature";
 import { applyTheme } from "../../core/appearance/theme";
 import { createToastFeature } from "../../core/appearance/toast-feature";
@@ -9,6 +10,7 @@ import { installUserActivity } from "../user-activity";
 
 /** The page itself: its look, its toasts and the platform glue that every other area relies on. */
 export function wirePage({ store, layout }: AppContext) {
+  applySkin(store.get().skin);
   applyTheme(store.get().theme);
   applyMessageView();
   for (const viewport of [window, window.visualViewport]) viewport?.addEventListener("resize", applyMessageView);

@@ -1,7 +1,11 @@
 /** Every user's copy of the recent history has a key that begins like this. */
 export const HISTORY_SNAPSHOT_PREFIX = "tolvira_chat_history_v2:";
 
+/** Every user's list of the files in the device's cache. */
+export const FILE_INDEX_PREFIX = "tolvira_file_blob_index_v3";
+
 export const AVATAR_PREFIX = "tolvira_avatar:";
+export const AVATAR_REVISION_PREFIX = "tolvira_avatar_rev:";
 const FETCHED_AT = /^data:[\w/]+;fetched=(\d+);/;
 
 /** Notes in a picture's data address that the server has it, too. A picture without the note may be the user's own. */

@@ -5,7 +5,9 @@ import { listReplaceableKeys } from "./replaceable-values";
  * Key-value storage that never throws. Private modes and blocked cookies make even the
  * `localStorage` getter throw, so the area is looked up inside every guarded call.
  */
-function createSafeStorage(getArea: () => Storage) {
+export function createSafeStorage(getArea: () => Storage) {
+  let tellChange = (_key: string): void => {};
+
   function guarded<Result>(use: (area: Storage) => Result, fallback: Result): Result {
     try {
       return use(getArea());
@@ -22,6 +24,7 @@ function createSafeStorage(getArea: () => Storage) {
   function write(key: string, value: string): { error: unknown } | null {
     try {
       getArea().setItem(key, value);
+      tellChange(key);
       return null;
     } catch (error) {
       return { error };
@@ -30,6 +33,7 @@ function createSafeStorage(getArea: () => Storage) {
 
   function remove(key: string): void {
     guarded((area) => area.removeItem(key), undefined);
+    tellChange(key);
   }
 
   function keys(): string[] {
@@ -59,6 +63,10 @@ function createSafeStorage(getArea: () => Storage) {
     setJson: (key: string, value: unknown): boolean => set(key, JSON.stringify(value)),
     remove,
     keys,
+    /** Calls `listener` with each key whose value this page has set or removed. */
+    tellChanges(listener: typeof tellChange): void {
+      tellChange = listener;
+    },
   };
 }
 

@@ -1,6 +1,6 @@
 import type { ChatKind } from "../../core/model/chat-target";
 import type { ContextMenuTarget } from "../../core/model/dialogs/context-menu";
-import { AVATAR_PREFIX, markAsFetched } from "../../core/platform/replaceable-values";
+import { AVATAR_PREFIX, AVATAR_REVISION_PREFIX, markAsFetched } from "../../core/platform/replaceable-values";
 import { deviceStorage } from "../../core/platform/storage";
 import { asOneOf, asPositiveInteger } from "../../core/readers";
 import { readPictureSides } from "./picture-sides";
@@ -12,7 +12,7 @@ const PICTURE_URL = /^data:image\/(?:png|jpe?g|webp)(?:;fetched=\d+)?;base64,([a
 
 // Avatars are not private to an account: every user of the device shares these keys.
 const imageKey = (kind: ChatKind, id: string) => `${AVATAR_PREFIX}${kind}:${id}`;
-const revisionKey = (kind: ChatKind, id: string) => `tolvira_avatar_rev:${kind}:${id}`;
+const revisionKey = (kind: ChatKind, id: string) => `${AVATAR_REVISION_PREFIX}${kind}:${id}`;
 
 /** Images that found no room in storage; they last until the page closes. */
 const unstoredImages = new Map<string, string>();

@@ -3,6 +3,7 @@
 
 import { asFileName, asName } from "../../core/bounded-text";
 import { clamp } from "../../core/numbers";
+import { FILE_INDEX_PREFIX } from "../../core/platform/replaceable-values";
 import { deviceStorage } from "../../core/platform/storage";
 import { asList, asNumber, asPositiveInteger, asRecord, asText, isRecord } from "../../core/readers";
 import { userStoreKey } from "../stores/user-store";
@@ -33,7 +34,7 @@ export interface FileBlobCacheStats {
 const usersWithoutLegacyKeys = new Set<string>();
 
 function fileBlobIndexKey(userId: string): string {
-  return userStoreKey("tolvira_file_blob_index_v3", userId);
+  return userStoreKey(FILE_INDEX_PREFIX, userId);
 }
 
 function removeLegacyKeysOnce(userId: string): void {

@@ -1,3 +1,5 @@
+import { resultOf } from "../../core/platform/database-result";
+
 const DATABASE_NAME = "tolvira-history-v1";
 const DATABASE_VERSION = 1;
 const MESSAGES = "messages";
@@ -11,13 +13,6 @@ export interface CacheStores {
   byConvo: IDBIndex;
   /** Keyed by [user, conversation]. */
   convos: IDBObjectStore;
-}
-
-export function resultOf<Result>(request: IDBRequest<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }
 
 function createStores({ result: db, transaction }: IDBOpenDBRequest): void {

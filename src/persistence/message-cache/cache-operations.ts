@@ -1,8 +1,9 @@
 // Every operation is one transaction, and answers null when the database failed or is missing.
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { resultOf } from "../../core/platform/database-result";
 import { asRecord } from "../../core/readers";
 import { normalizeStoredMessage } from "../messages/stored-message";
-import { type CacheStores, convoRange, resultOf, transact } from "./cache-database";
+import { type CacheStores, convoRange, transact } from "./cache-database";
 import { emptyMeta, type HistoryCacheMeta, metaAfterWrite, type PageOrigin, readMeta } from "./cache-meta";
 import { scheduleHistoryCachePrune } from "./cache-prune";
 

@@ -1,5 +1,6 @@
+import { resultOf } from "../../core/platform/database-result";
 import { asList, asPositiveInteger } from "../../core/readers";
-import { convoRange, resultOf, transact } from "./cache-database";
+import { convoRange, transact } from "./cache-database";
 import { emptyMeta, readMeta } from "./cache-meta";
 import { loadHistoryCachePrefs } from "./cache-prefs";
 

@@ -1,9 +1,10 @@
 import "fake-indexeddb/auto";
 import { beforeEach, expect, test, vi } from "vitest";
+import { resultOf } from "../../core/platform/database-result";
 import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { cacheSettled, idRange, useFakeClock } from "../../testing/history-rig";
 import { incoming, PEER_KEY, SELF_ID } from "../../testing/messages";
-import { resultOf, transact } from "./cache-database";
+import { transact } from "./cache-database";
 import type { PageOrigin } from "./cache-meta";
 import { loadHistoryCachePrefs, saveHistoryCachePrefs } from "./cache-prefs";
 import {

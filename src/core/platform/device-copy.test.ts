@@ -1,0 +1,141 @@
+import { IDBFactory } from "fake-indexeddb";
+import fc from "fast-check";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HOUR_MS } from "../units";
+import { restoreLostValues } from "./device-copy";
+import { createSafeStorage } from "./storage";
+
+const KEYS = ["draft", "outbox"];
+/** Longer than a start waits for its database. */
+const LATE_MS = 3000;
+
+type Database = "ready" | "late" | "hanging" | "refused";
+type Values = Map<string, string>;
+
+/** One browser profile. What its tabs store is in memory, until the browser happens to write all of it to the disk. */
+function createProfile() {
+  const factory = new IDBFactory();
+  let disk: Values = new Map();
+  let memory: Values = new Map();
+  let shutdowns = 0;
+  let lastValue = 0;
+  const stored = () => KEYS.map((key) => memory.get(key));
+  let newest = stored();
+  const faults: string[] = [];
+  const tabs: ReturnType<typeof createSafeStorage>[] = [];
+
+  /** The database of a tab that belongs to `session`, where nothing happens any more after a shutdown. */
+  function openDatabase(kind: Database, session: number, request: IDBOpenDBRequest): IDBOpenDBRequest {
+    if (kind === "ready") return request;
+    const slow = Object.assign(new EventTarget(), { onupgradeneeded() {}, onsuccess() {} });
+    Object.defineProperty(slow, "result", { get: () => request.result });
+    request.onupgradeneeded = () => slow.onupgradeneeded();
+    request.onsuccess = () => {
+      if (kind === "late") setTimeout(() => session === shutdowns && slow.onsuccess(), LATE_MS);
+    };
+    return slow as never;
+  }
+
+  async function open(kind: Database): Promise<void> {
+    const session = shutdowns;
+    let isStarting = true;
+    const area = {
+      getItem: (key: string) => memory.get(key) ?? null,
+      setItem(key: string, value: string) {
+        if (session !== shutdowns) throw new Error("The page is gone");
+        // Each value is a higher number than those before it. The storage never throws, so the fault is told later.
+        const before = memory.get(key) ?? "0";
+        if (isStarting && KEYS.includes(key) && Number(value) < Number(before)) faults.push(`${before} → ${value}`);
+        memory.set(key, value);
+      },
+      removeItem: (key: string) => void memory.delete(key),
+    };
+    const storage = createSafeStorage(() => area as Storage);
+    vi.stubGlobal("indexedDB", {
+      open(name: string, version: number) {
+        if (kind === "refused") throw new DOMException("Not allowed here", "SecurityError");
+        return openDatabase(kind, session, factory.open(name, version));
+      },
+    });
+    await restoreLostValues(storage);
+    isStarting = false;
+    if (session === shutdowns) tabs.push(storage);
+  }
+
+  return {
+    open,
+    write(key: string, tab = 0) {
+      if (tabs[tab % tabs.length]?.set(key, String(++lastValue))) newest = stored();
+    },
+    remove: (key: string) => tabs[0]?.remove(key),
+    reachDisk() {
+      disk = new Map(memory);
+    },
+    shutDown() {
+      shutdowns += 1;
+      tabs.length = 0;
+      memory = new Map(disk);
+    },
+    faults,
+    stored,
+    newest: () => newest,
+  };
+}
+
+/** Databases answer first, and then the clock goes on. */
+async function pass(ms = 1): Promise<void> {
+  for (let turn = 0; turn < 30; turn++) await new Promise((resolve) => setImmediate(resolve));
+  await vi.advanceTimersByTimeAsync(ms);
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] }));
+afterEach(() => void vi.useRealTimers());
+
+test("a start after a shutdown finds what was set and removed last", async () => {
+  const profile = createProfile();
+  await profile.open("ready");
+  for (const key of KEYS) profile.write(key);
+  await pass();
+  profile.reachDisk();
+  const newest = ["3", undefined];
+  profile.write("draft");
+  profile.remove("outbox");
+  expect(profile.stored()).toEqual(newest);
+  await pass();
+  profile.shutDown();
+  expect(profile.stored()).toEqual(["1", "2"]);
+  await profile.open("ready");
+  expect(profile.stored()).toEqual(newest);
+});
+
+const ACTIONS = ["write", "write", "write", "open", "open", "pass", "reachDisk", "shutDown"] as const;
+
+test.each<[string, Database[], ("putClockBack" | "pass")[]]>([
+  ["that is sound", ["ready"], ["putClockBack"]],
+  ["that can be late or missing", ["ready", "ready", "late", "hanging", "refused"], ["pass"]],
+])("with a database %s, no start replaces a newer value by an older one", async (_, databases, more) => {
+  const action = fc.constantFrom(...ACTIONS, ...more);
+  const course = fc.array(fc.tuple(action, fc.nat(11)), { minLength: 5, maxLength: 40 });
+  await fc.assert(
+    fc.asyncProperty(course, async (steps) => {
+      const profile = createProfile();
+      for (const [name, number] of steps) {
+        if (name === "write") profile.write(KEYS[number % 2] ?? "", number);
+        else if (name === "pass") await pass(LATE_MS);
+        else if (name === "putClockBack") vi.setSystemTime(Date.now() - HOUR_MS);
+        else if (name === "open") {
+          const opening = profile.open(databases[number % databases.length] ?? "ready");
+          // Or the next tab starts at the same time.
+          if (number < 9) await pass(LATE_MS).then(() => opening);
+        } else profile[name]();
+        await vi.advanceTimersByTimeAsync(1);
+      }
+      await pass(LATE_MS);
+      profile.shutDown();
+      await Promise.all([profile.open("ready"), pass()]);
+      expect(profile.faults).toEqual([]);
+      if (databases.length === 1) expect(profile.stored()).toEqual(profile.newest());
+    }),
+    { numRuns: Number(process.env.MODEL_RUNS ?? 200) },
+  );
+});

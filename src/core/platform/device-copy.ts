@@ -1,0 +1,94 @@
+import { sleep } from "../async/sleep";
+import { asPositiveInteger } from "../readers";
+import { resultOf } from "./database-result";
+import {
+  AVATAR_PREFIX,
+  AVATAR_REVISION_PREFIX,
+  FILE_INDEX_PREFIX,
+  HISTORY_SNAPSHOT_PREFIX,
+} from "./replaceable-values";
+import type { SafeStorage } from "./storage";
+
+const DATABASE_NAME = "tolvira-device-copy-v1";
+const COPIES = "copies";
+/**
+ * When the storage was last copied. It is part of the storage and written behind the copied values, so a storage that
+ * has kept this time has also kept all that was copied by then.
+ */
+const COPIED_AT_KEY = "tolvira_copied_at_v1";
+/** These are large, and the server can send again what they lose. */
+const NOT_COPIED = [HISTORY_SNAPSHOT_PREFIX, AVATAR_PREFIX, AVATAR_REVISION_PREFIX, FILE_INDEX_PREFIX, COPIED_AT_KEY];
+/** Only a database that hangs takes so long. The app then starts with what the storage has. */
+const LONGEST_WAIT_MS = 2000;
+
+interface Copy {
+  key: string;
+  /** Null when the value was removed. */
+  value: string | null;
+  copiedAt: number;
+}
+
+/**
+ * Browsers keep what a page writes to `localStorage` in memory, for a minute or much longer, and lose that when the
+ * computer is shut down with the app open. A database has its data at once. So every change is copied there, and the
+ * next start gets back what is newer than the storage. Nothing may read or write the storage before this has ended.
+ */
+export async function restoreLostValues(storage: SafeStorage): Promise<void> {
+  const opening = openDatabase();
+  const copies = (await Promise.race([opening.then(readCopies).catch(() => []), sleep(LONGEST_WAIT_MS)])) ?? [];
+  const keptUntil = readCopiedAt(storage);
+  for (const { key, value, copiedAt } of copies) {
+    if (copiedAt <= keptUntil) continue;
+    if (value === null) storage.remove(key);
+    else storage.set(key, value);
+  }
+  // The storage is right from here on: no later start may give these copies back over what this page will write.
+  noteCopied(storage, Math.max(keptUntil, ...copies.map(({ copiedAt }) => copiedAt)));
+
+  const changed = new Set<string>();
+  storage.tellChanges((key) => {
+    if (NOT_COPIED.some((prefix) => key.startsWith(prefix))) return;
+    // At the end of the task, since the page may be about to close.
+    if (changed.size === 0) void opening.then((database) => copyValues(storage, changed, database));
+    changed.add(key);
+  });
+}
+
+function readCopiedAt(storage: SafeStorage): number {
+  return asPositiveInteger(storage.get(COPIED_AT_KEY)) ?? 0;
+}
+
+/** Notes a time after all former ones, also when the device's clock has been put back. */
+function noteCopied(storage: SafeStorage, latest: number): number {
+  const now = Math.max(Date.now(), latest + 1);
+  storage.set(COPIED_AT_KEY, String(now));
+  return now;
+}
+
+function copyValues(storage: SafeStorage, keys: Set<string>, database: IDBDatabase | null): void {
+  if (!database) return;
+  const copiedAt = noteCopied(storage, readCopiedAt(storage));
+  try {
+    const transaction = database.transaction(COPIES, "readwrite");
+    for (const key of keys)
+      transaction.objectStore(COPIES).put({ key, value: storage.get(key), copiedAt } satisfies Copy);
+    transaction.commit();
+  } catch {
+    // The browser has closed the database, because the user clears the site's data, say.
+  }
+  keys.clear();
+}
+
+async function openDatabase(): Promise<IDBDatabase | null> {
+  try {
+    const request = indexedDB.open(DATABASE_NAME, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(COPIES, { keyPath: "key" });
+    return await resultOf(request);
+  } catch {
+    return null;
+  }
+}
+
+function readCopies(database: IDBDatabase | null): Promise<Copy[]> | Copy[] {
+  return database ? resultOf(database.transaction(COPIES).objectStore(COPIES).getAll()) : [];
+}
