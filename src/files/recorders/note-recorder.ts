@@ -163,6 +163,8 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
       return false;
     }
     take.recording = recording;
+    // Unplugged devices end their tracks, but the browser's recorder may go on without them.
+    for (const track of stream.getTracks()) track.addEventListener("ended", () => current === take && interrupt());
     tickTimer = setInterval(() => panel.update({ elapsedMs: recording.elapsedMs() }), RECORDER_TICK_MS);
     renderButton(take);
     return true;

@@ -192,6 +192,28 @@ test.each([
   expect(handedOver()).toEqual(["to be asked about"]);
 });
 
+test.each([
+  ["voice", "microphone", 0],
+  ["video", "microphone", 0],
+  ["video", "camera", 1],
+])("a %s note that loses its %s ends there and waits for the user's word", async (kind, _, at) => {
+  const { voiceBtn, videoNoteBtn, click, liveTracks, handedOver } = setUp();
+  const button = kind === "voice" ? voiceBtn : videoNoteBtn;
+  if (kind === "video") await click(button);
+  await click(button, 2000);
+  const lost = liveTracks()[at];
+  lost?.dispatchEvent(new Event("ended"));
+  await wait(100);
+  expect(liveTracks()).toEqual([]);
+  expect(handedOver()).toEqual(["to be asked about"]);
+
+  // Late news of the old device leave the next note alone.
+  await click(voiceBtn);
+  lost?.dispatchEvent(new Event("ended"));
+  await wait(100);
+  expect(liveTracks()).toHaveLength(1);
+});
+
 test("logging out turns off a microphone that is still opening", async () => {
   const { voiceBtn, click, store, getUserMedia, liveTracks } = setUp();
   getUserMedia.mockRejectedValueOnce(busyDevice());
