@@ -23,9 +23,12 @@ function recordAlerts(): void {
     static permission = "granted";
     static requestPermission = async () => "granted";
     onclick: (() => void) | null = null;
-    constructor(title: string) {
+    constructor(readonly title: string) {
       alerts.push(title);
       Object.assign(window, { clickNotification: () => this.onclick?.() });
+    }
+    close(): void {
+      alerts.push(`${this.title} (closed)`);
     }
   }
 
@@ -97,7 +100,7 @@ test("what is switched off in one tab is off in all of them", async ({ anna, bor
   expect(await alertsOf([first, second])).toEqual([["Сообщение от Борис"], []]);
 });
 
-test("a click on a notification brings the app forward with its chat", async ({ anna, boris, seed, openAs }) => {
+test("a click on a notification closes it and brings its chat forward", async ({ anna, boris, seed, openAs }) => {
   const group = seed.group("Дача", [anna, boris]);
   const page = await openAs(anna, { prepare: (page) => page.addInitScript(recordAlerts) });
   await openChatToWrite(page, boris);
@@ -108,6 +111,7 @@ test("a click on a notification brings the app forward with its chat", async ({ 
     await expect.poll(() => page.evaluate("alerts")).toContain(title);
     await page.evaluate("clickNotification()");
     expect(await page.evaluate(() => document.hasFocus())).toBe(true);
+    expect(await page.evaluate("alerts")).toContain(`${title} (closed)`);
     await expect(line(page, `Пишу: ${title}`)).toBeVisible();
   }
 });

@@ -31,7 +31,9 @@ export function raiseSystemNotification(
   const data = { from: chat?.peer, room: chat?.room };
   const options = { body, tag, silent: true };
   try {
-    new Notification(title, options).onclick = () => {
+    const notification = new Notification(title, options);
+    notification.onclick = () => {
+      notification.close();
       window.focus();
       dispatchPwaEvent("tolvira:pwa-notification-click", data);
     };
