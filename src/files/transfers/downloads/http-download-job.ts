@@ -57,6 +57,11 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     return state.conn !== "disconnected" && isReturning(state);
   }
 
+  function canFallBack({ fileId, stream, received }: FileDownloadState): boolean {
+    const streamHasBegun = stream !== null && received > 0;
+    return wishes.isAsked(fileId) && !wishes.get(fileId)?.httpFailure && !streamHasBegun;
+  }
+
   /** Answers the type that the server gave the file. */
   async function transfer(job: HttpDownloadJob, download: FileDownloadState) {
     const { fileId, url, cancellation } = job;
@@ -66,6 +71,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       policy,
       signal: cancellation.signal,
       waitForConnection: () => waitForConnection(store, cancellation.signal),
+      canFallBack: () => canFallBack(download),
       refreshUrl: () => refreshUrl(fileId, cancellation.signal),
       onReset: (reason) => restart(download, reason),
       mustGiveWay: () => !wishes.isAsked(fileId) && (job.isUserServed() || isSigningInAgain()),
@@ -79,12 +85,6 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     // The HTTP answer can be complete by its own headers and still be shorter than the file that the gateway announced.
     if (download.received < download.size) throw new Error("incomplete_body");
     return { mime };
-  }
-
-  function canFallBack({ fileId, stream, received }: FileDownloadState, error: unknown): boolean {
-    const streamHasBegun = stream !== null && received > 0;
-    const wish = wishes.get(fileId);
-    return wishes.isAsked(fileId) && !wish?.httpFailure && !streamHasBegun && isDataPlaneFailure(error);
   }
 
   /** Asks for the bytes through the socket. Only when they come is HTTP known to be at fault, and switched off. */
@@ -101,7 +101,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     const { fileId, name, mime, size } = download;
     const reason = asText(asRecord(error).message) || DOWNLOAD_FAILED;
     const isCancelled = job.cancellation.signal.aborted;
-    if (!isCancelled && canFallBack(download, error)) {
+    if (!isCancelled && isDataPlaneFailure(error) && canFallBack(download)) {
       fallBack(download, reason);
       return;
     }

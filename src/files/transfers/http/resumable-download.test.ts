@@ -26,8 +26,13 @@ function body(text: string, { status = 200, cut = false, stalls = false, range =
 
 const cutShort = body("0123", { cut: true });
 const from = (start: number) => body(FILE.slice(start), { status: 206, range: `bytes ${start}-9/10` });
-/** One byte for each request. */
-const crumbs = [...FILE].map((byte, at) => body(byte, { status: 206, cut: at < 9, range: `bytes ${at}-9/10` }));
+/** A file that comes over ten connections, each with so many bytes. */
+const inPieces = (length: number) =>
+  [...FILE].map((byte, at) => {
+    const range = `bytes ${at * length}-${10 * length - 1}/${10 * length}`;
+    return body(byte.repeat(length), { status: 206, cut: at < 9, range });
+  });
+const withExpiries = (answers: Answer[]) => answers.flatMap((answer) => [refusal(403), answer]);
 const refusal =
   (status: number, headers = {}): Answer =>
   () =>
@@ -48,6 +53,7 @@ async function download(answers: Answer[], overrides: Partial<Parameters<typeof 
     policy: retryPolicyFor("file_download_http"),
     signal: new AbortController().signal,
     waitForConnection: async () => false,
+    canFallBack: () => false,
     async refreshUrl() {
       registerFileUrlToken("https://h/new", "second");
       return "https://h/new";
@@ -80,8 +86,8 @@ test.each<[string, Answer[]]>([
   ["a range from elsewhere", [cutShort, from(6), body(FILE)]],
   ["a range from elsewhere in the first answer", [from(6), body(FILE)]],
   ["a refused range", [cutShort, refusal(416, { "Content-Range": "bytes */10" }), body(FILE)]],
-  ["a break after every byte", crumbs],
-  ["an address that expires after every byte", crumbs.flatMap((crumb) => [refusal(403), crumb])],
+  ["a break after every byte", inPieces(1)],
+  ["an address that expires after every byte", withExpiries(inPieces(1))],
   ["a refused range at the very end", [body(FILE, { cut: true }), refusal(416, { "Content-Range": "bytes */10" })]],
 ])("the file arrives whole after %s", async (_, answers) => {
   const { error, text, requests } = await download(answers);
@@ -109,6 +115,15 @@ test.each<[string, number, Answer]>([
 ])("a server that keeps failing ends the download as %s after %i requests", async (message, count, answer) => {
   const { error, requests } = await download([answer]);
   expect([error?.message, requests.length, isDataPlaneFailure(error)]).toEqual([message, count, true]);
+});
+
+test.each<[string, Answer[], string | undefined, number]>([
+  ["ends after seven breaks", inPieces(48_000), "network error", 7],
+  ["ends at the third expired address", withExpiries(inPieces(48_000)), "http_403", 5],
+  ["goes on if each connection brings more", withExpiries(inPieces(48_001)), undefined, 20],
+])("a download that the socket could take over %s", async (_, answers, message, count) => {
+  const { error, requests } = await download(answers, { canFallBack: () => true });
+  expect([error?.message, requests.length]).toEqual([message, count]);
 });
 
 test("a busy server is granted a minute at most", async () => {

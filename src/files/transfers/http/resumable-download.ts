@@ -20,6 +20,8 @@ interface DownloadOptions {
   signal: AbortSignal;
   /** Asked before giving up: waits while there is no connection at all, and answers whether there was none. */
   waitForConnection: () => Promise<boolean>;
+  /** Whether the socket could bring the file if this download gave up. */
+  canFallBack: () => boolean;
   /** Asks for a new address after the server has refused the current one. */
   refreshUrl: () => Promise<string>;
   /** The bytes delivered so far are void: the file starts again. */
@@ -98,9 +100,6 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     if (length === 0) return;
     await options.onChunk(bytes);
     offset += length;
-    // Over a whole file, a connection can break and an address expire any number of times.
-    attempts = 0;
-    refreshes = 0;
     options.onProgress({ received: offset, total });
   }
 
@@ -127,7 +126,14 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
         if ("error" in block) return await backOff(block.error);
         if (block.done) return true;
         await deliver(block.value);
-        if (offset - mark.offset > SLOW_LINK.bytes) mark = { offset, at: Date.now() };
+        const hasGotOn = offset - mark.offset > SLOW_LINK.bytes;
+        // Over a whole file, a connection can break and an address expire any number of times. If each connection brings
+        // only a little, the socket is quicker.
+        if (hasGotOn || !options.canFallBack()) {
+          attempts = 0;
+          refreshes = 0;
+        }
+        if (hasGotOn) mark = { offset, at: Date.now() };
         else if (Date.now() - mark.at > SLOW_LINK.ms && canPause() && options.mustGiveWay()) {
           discardBody(reader);
           return await pause();
