@@ -36,11 +36,16 @@ function createProfile() {
     return slow as never;
   }
 
-  async function open(kind: Database): Promise<void> {
+  /** A tab that lags does not see at once what the others have written. */
+  async function open(kind: Database, { lags = false } = {}): Promise<void> {
     const session = shutdowns;
+    let seen = lags ? disk : null;
+    setTimeout(() => {
+      seen = null;
+    }, 20);
     let isStarting = true;
     const area = {
-      getItem: (key: string) => memory.get(key) ?? null,
+      getItem: (key: string) => (seen ?? memory).get(key) ?? null,
       setItem(key: string, value: string) {
         if (session !== shutdowns) throw new Error("The page is gone");
         // Each value is a higher number than those before it. The storage never throws, so the fault is told later.
@@ -104,8 +109,22 @@ test("a start after a shutdown finds what was set and removed last", async () =>
   await pass();
   profile.shutDown();
   expect(profile.stored()).toEqual(["1", "2"]);
-  await profile.open("ready");
+  await Promise.all([profile.open("ready"), pass(LATE_MS)]);
   expect(profile.stored()).toEqual(newest);
+});
+
+test("after a shutdown, a tab that lags gives back nothing over what another one has written", async () => {
+  const profile = createProfile();
+  await profile.open("ready");
+  profile.write("draft");
+  await pass();
+  profile.shutDown();
+  await Promise.all([profile.open("ready"), pass(LATE_MS)]);
+  await profile.open("refused");
+  // This tab makes no copy, so the former one is all that the next tab finds.
+  profile.write("draft", 1);
+  await Promise.all([profile.open("ready", { lags: true }), pass(LATE_MS)]);
+  expect(profile.stored()).toEqual(profile.newest());
 });
 
 const ACTIONS = ["write", "write", "write", "open", "open", "pass", "reachDisk", "shutDown"] as const;
@@ -132,7 +151,7 @@ test.each<[string, Database[], ("putClockBack" | "pass")[]]>([
       }
       await pass(LATE_MS);
       profile.shutDown();
-      await Promise.all([profile.open("ready"), pass()]);
+      await Promise.all([profile.open("ready"), pass(LATE_MS)]);
       expect(profile.faults).toEqual([]);
       if (databases.length === 1) expect(profile.stored()).toEqual(profile.newest());
     }),

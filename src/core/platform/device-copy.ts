@@ -16,10 +16,12 @@ const COPIES = "copies";
  * has kept this time has also kept all that was copied by then.
  */
 const COPIED_AT_KEY = "tolvira_copied_at_v1";
-/** These are large, and the server can send again what they lose. */
+/** These are large, and the server can send them again, except for pictures that the user has chosen for a chat. */
 const NOT_COPIED = [HISTORY_SNAPSHOT_PREFIX, AVATAR_PREFIX, AVATAR_REVISION_PREFIX, FILE_INDEX_PREFIX, COPIED_AT_KEY];
 /** Only a database that hangs takes so long. The app then starts with what the storage has. */
 const LONGEST_WAIT_MS = 2000;
+/** By then, a page has heard of what another tab has written to the storage. */
+const TABS_LAG_MS = 50;
 
 interface Copy {
   key: string;
@@ -36,6 +38,8 @@ interface Copy {
 export async function restoreLostValues(storage: SafeStorage): Promise<void> {
   const opening = openDatabase();
   const copies = (await Promise.race([opening.then(readCopies).catch(() => []), sleep(LONGEST_WAIT_MS)])) ?? [];
+  // What looks lost may come from another tab that is open: its copies can be seen here sooner than what it has stored.
+  if (copies.some(({ copiedAt }) => copiedAt > readCopiedAt(storage))) await sleep(TABS_LAG_MS);
   const keptUntil = readCopiedAt(storage);
   for (const { key, value, copiedAt } of copies) {
     if (copiedAt <= keptUntil) continue;
