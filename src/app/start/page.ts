@@ -10,6 +10,7 @@ import { installUserActivity } from "../user-activity";
 
 /** The page itself: its look, its toasts and the platform glue that every other area relies on. */
 export function wirePage({ store, layout }: AppContext) {
+  // The page began with the stored skin. After a shutdown, that may have been a former one.
   applySkin(store.get().skin);
   applyTheme(store.get().theme);
   applyMessageView();
