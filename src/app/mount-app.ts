@@ -69,6 +69,8 @@ export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
   });
 
   const screen = finishAppBoot(app);
+  // The other tabs alert for as long as they don't know that the user is looking at this one.
+  getLazyTabNotifier().install();
   app.features.pwaFeatures.startDeferredBoot();
   // Not before the sign-in form has been drawn, which comes with the connection.
   store.once(
@@ -81,6 +83,5 @@ export function mountApp(root: HTMLElement, earlyGateway: EarlyGateway): void {
 function fetchWhatFollows({ features }: AppContext, screen: RenderRoot): void {
   screen.fetchSidebar();
   features.openChat.preload();
-  getLazyTabNotifier().install();
   features.fileRuntime.start();
 }
