@@ -7,7 +7,7 @@ import { createSafeStorage } from "./storage";
 
 const KEYS = ["draft", "outbox"];
 /** Longer than a start waits for its database. */
-const LATE_MS = 3000;
+const LATE_MS = 6000;
 
 type Database = "ready" | "late" | "hanging" | "refused";
 type Values = Map<string, string>;

@@ -18,8 +18,11 @@ const COPIES = "copies";
 const COPIED_AT_KEY = "tolvira_copied_at_v1";
 /** These are large, and the server can send them again, except for pictures that the user has chosen for a chat. */
 const NOT_COPIED = [HISTORY_SNAPSHOT_PREFIX, AVATAR_PREFIX, AVATAR_REVISION_PREFIX, FILE_INDEX_PREFIX, COPIED_AT_KEY];
-/** Only a database that hangs takes so long. The app then starts with what the storage has. */
-const LONGEST_WAIT_MS = 2000;
+/**
+ * A slow disk, busy with the start of the computer, can take seconds. Only a database that hangs takes this long: the app
+ * then starts with what the storage has, before the boot watchdog loses patience.
+ */
+const LONGEST_WAIT_MS = 5000;
 /** By then, a page has heard of what another tab has written to the storage. */
 const TABS_LAG_MS = 50;
 
