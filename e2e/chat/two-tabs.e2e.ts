@@ -1,5 +1,5 @@
 import { expect, type Page } from "@playwright/test";
-import { composer, openChatToWrite, sendButton } from "../support/chat";
+import { composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { setTabHidden } from "../support/device/visibility";
 import { fileRow, shareFile } from "../support/files";
 import { test } from "../support/fixture";
@@ -171,4 +171,22 @@ test("a file that is chosen while another tab is hidden does not pass for sent t
   await expect(fileRow(first, "Билет.txt")).toContainText("Загрузка");
   await second.close();
   await expect(fileRow(first, "Билет.txt")).toContainText("Ошибка");
+});
+
+test("what was read in one tab is not called unread in the other", async ({ anna, boris, seed, openAs }) => {
+  const group = seed.group("Клуб", [boris, anna]);
+  seed.message(boris, group, "Первое");
+  const first = await openAs(anna);
+  await openChat(first, group);
+  const second = await openTab(first, anna);
+  await setTabHidden(first, true);
+  const divider = first.locator(".msg-unread");
+  seed.message(boris, group, "Второе", { live: true });
+  await expect(divider).toBeAttached();
+  await openChat(second, group);
+  await expect(divider).not.toBeAttached();
+
+  await openChatToWrite(second, boris);
+  seed.message(boris, group, "Третье", { live: true });
+  await expect(first.locator(".msg-unread + .msg")).toContainText("Третье");
 });

@@ -195,6 +195,17 @@ test.each([
   expect(chat.chatHost.querySelector(".msg-unread + .msg")?.getAttribute("data-msg-id")).toBe(first);
 });
 
+test("what another tab has read before the server's answer is here gets no divider", () => {
+  const chat = openChat(series(6), { lastRead: { [PEER_KEY]: { id: 6 } } });
+  chat.store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  chat.store.set(withAllHistoryPending);
+  chat.store.set({ conversations: { [PEER_KEY]: series(8) } });
+  chat.store.set({ lastRead: { [PEER_KEY]: { id: 8 } } });
+  chat.store.set((state) => patchHistorySync(state, PEER_KEY, confirmedNow()));
+  expect(chat.chatHost.querySelector(".msg-unread")).toBeNull();
+});
+
 const file = { name: "a.zip", size: 9 };
 const fileMessage = (id: number) => incoming(id, { attachment: { kind: "file", fileId: "f", ...file } });
 const transfer: FileTransfer = {

@@ -1,4 +1,5 @@
 import type { AppLayout } from "../../core/layout/app-layout";
+import { isPageHidden } from "../../core/platform/tab-probes";
 import { recoverableModule } from "../../core/platform/updates/lazy-import-recovery";
 import type { Store } from "../../core/store";
 import { refreshShiftAnchor } from "../scroll/scroll-anchor";
@@ -95,11 +96,20 @@ export function createChatScrollFeature(options: ChatScrollOptions) {
     options.maybeAutoLoadMoreHistory({ scrollTop, scrollingUp: true, lastUserScrollAt: runtime.userScrolledAt });
   }
 
+  /** Nobody reads in a hidden page. If its chat is read all the same, another tab did that, and the divider moves on. */
+  function followReadingElsewhere(): void {
+    if (!isPageHidden()) return;
+    runtime.unreadPin = null;
+    runtime.windowRequest = { key: getShownChatKey(chatHost) };
+    options.store.notify();
+  }
+
   function install(): void {
     chatHost.addEventListener("scroll", onScroll, { passive: true });
     chatHost.addEventListener(CHAT_RENDERED_EVENT, onRendered);
     // What arrived while nobody looked at the page is read as soon as somebody does.
     document.addEventListener("visibilitychange", scheduleIfUnread);
+    options.store.watch(({ lastRead }) => [lastRead[getShownChatKey(chatHost)]], followReadingElsewhere);
     createChatHostDeferredBoot({ ...options, scheduleViewportReadUpdate, markUserChatScroll }).startDeferredBoot();
   }
 

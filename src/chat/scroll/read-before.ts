@@ -1,5 +1,6 @@
 import type { FriendEntry } from "../../core/model/directory";
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
+import { isPageHidden } from "../../core/platform/tab-probes";
 import type { ChatView } from "../chat-view";
 import type { ReadBefore } from "../lines/unread-divider";
 import { getChatHistoryViewportRuntime } from "./viewport-runtime";
@@ -42,8 +43,9 @@ export function createReadingBefore(host: Element) {
       // What was missed may have been read on another device. A count that has gone again was cleared by this one.
       if (contact?.unread) contactBefore = contact;
       else if (contact !== contactBefore && !contactBefore?.unread) before = { ...before, friends };
-      // This device marks only what it has drawn, so another one has read on.
-      if ((lastRead?.id ?? 0) > newestId(drawn.msgs)) before = { ...before, lastRead };
+      // This tab marks only what it has drawn, and nothing while it is hidden, so another one has read on.
+      const ownMark = isPageHidden() ? before.lastRead?.id : newestId(drawn.msgs);
+      if ((lastRead?.id ?? 0) > (ownMark ?? 0)) before = { ...before, lastRead };
     }
     const current = before;
     if (isComplete) before = null;

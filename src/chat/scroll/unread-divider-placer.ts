@@ -14,7 +14,8 @@ function isReadToEnd(msgs: readonly ChatMessage[], lastRead: LastReadMark | unde
 /**
  * Says where the unread divider stands. The first of these that applies decides:
  * 1. Pinned: the divider stays at its message while the read mark moves on. This ends when the reader returns to the
- *    bottom after having scrolled away from it, when the chat is left, and at a drop if all had been read by then.
+ *    bottom after having scrolled away from it, when the chat is left or read in another tab, and at a drop if all had been
+ *    read by then.
  * 2. Unanswered: from the opening of the chat, or a drop, until the server has answered. What had been read before that
  *    decides, since opening a chat already counts as reading it. Nothing is pinned, since the message may not be here yet.
  * 3. Watched: what arrives while the reader is at the end and looks on is no news, and gets no divider.
