@@ -118,9 +118,9 @@ test.each<[string, number, Answer]>([
 });
 
 test.each<[string, Answer[], string | undefined, number]>([
-  ["ends after seven breaks", inPieces(48_000), "network error", 7],
-  ["ends at the third expired address", withExpiries(inPieces(48_000)), "http_403", 5],
-  ["goes on if each connection brings more", withExpiries(inPieces(48_001)), undefined, 20],
+  ["ends after seven breaks", inPieces(8000), "network error", 7],
+  ["ends at the third expired address", withExpiries(inPieces(8000)), "http_403", 5],
+  ["goes on if each connection brings more", withExpiries(inPieces(8001)), undefined, 20],
 ])("a download that the socket could take over %s", async (_, answers, message, count) => {
   const { error, requests } = await download(answers, { canFallBack: () => true });
   expect([error?.message, requests.length]).toEqual([message, count]);

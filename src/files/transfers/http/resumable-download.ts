@@ -8,6 +8,8 @@ import { fetchUnlessStalled, unlessStalled } from "./stall-limit";
 const MAX_URL_REFRESHES = 2;
 /** A link that needs longer than this for so many bytes has no room for two downloads. */
 const SLOW_LINK = { bytes: 48_000, ms: 3000 };
+/** The socket must start the file again, so HTTP goes on wherever a connection brings more than this. */
+const MIN_GAIN_BYTES = 8000;
 
 type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 
@@ -126,14 +128,14 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
         if ("error" in block) return await backOff(block.error);
         if (block.done) return true;
         await deliver(block.value);
-        const hasGotOn = offset - mark.offset > SLOW_LINK.bytes;
+        const gained = offset - mark.offset;
         // Over a whole file, a connection can break and an address expire any number of times. If each connection brings
         // only a little, the socket is quicker.
-        if (hasGotOn || !options.canFallBack()) {
+        if (gained > MIN_GAIN_BYTES || !options.canFallBack()) {
           attempts = 0;
           refreshes = 0;
         }
-        if (hasGotOn) mark = { offset, at: Date.now() };
+        if (gained > SLOW_LINK.bytes) mark = { offset, at: Date.now() };
         else if (Date.now() - mark.at > SLOW_LINK.ms && canPause() && options.mustGiveWay()) {
           discardBody(reader);
           return await pause();
