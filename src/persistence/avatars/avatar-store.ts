@@ -29,9 +29,9 @@ function setNewest<Value>(memory: Map<string, Value>, key: string, value: Value)
   if (oldest !== undefined && memory.size > AVATAR_MEMORY_CAP) memory.delete(oldest);
 }
 
+/** Without a key, the user has deleted the browser's data. This page goes on showing the images. */
 function forgetChangedRead({ key }: StorageEvent): void {
-  if (key === null) storageReads.clear();
-  else storageReads.delete(key);
+  if (key !== null) storageReads.delete(key);
 }
 
 function readImage(key: string): string | null {

@@ -39,7 +39,7 @@ test.each([
   expect(() => parseAvatarDataUrl(dataUrl)).toThrow(code);
 });
 
-test("reads follow writes, removals and other tabs", () => {
+test("reads follow writes, removals and other tabs, but no deletion of the browser's data", () => {
   const [first, second] = [pngUrl(), pngUrl({ width: 64 })];
   expect(getStoredAvatar("dm", "a")).toBeNull();
   storeAvatar("dm", "a", first);
@@ -48,6 +48,9 @@ test("reads follow writes, removals and other tabs", () => {
 
   localStorage.setItem("tolvira_avatar:dm:a", second);
   dispatchEvent(new StorageEvent("storage", { key: "tolvira_avatar:dm:a" }));
+  expect(getStoredAvatar("dm", "a")).toBe(second);
+  localStorage.clear();
+  dispatchEvent(new StorageEvent("storage"));
   expect(getStoredAvatar("dm", "a")).toBe(second);
 
   removeStoredAvatar("dm", "a");

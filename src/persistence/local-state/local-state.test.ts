@@ -1,14 +1,18 @@
 import { expect, test, vi } from "vitest";
 import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
+import { DAY_MS } from "../../core/units";
 import { signedInState, signedInStore, testStore } from "../../testing/app-store";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { limitDeviceStorage } from "../../testing/fakes/storage-quota";
+import { fileTransfer } from "../../testing/file-transfers";
 import { incoming, outboxEntry, outgoing, PEER_ID, PEER_KEY, SELF_ID, unsent } from "../../testing/messages";
 import { loadOutboxForUser, saveOutboxForUser } from "../outbox/outbox-store";
 import { loadHistoryCacheForUser, saveHistoryCacheForUser } from "../snapshot/snapshot-store";
+import { loadBoardScheduleForUser, saveBoardScheduleForUser } from "../stores/board-schedule";
 import { savePinsForUser } from "../stores/chat-lists";
 import { loadDraftsForUser, saveDraftsForUser } from "../stores/drafts";
+import { saveFileTransfersForUser } from "../stores/file-transfers";
 import { createLocalState } from "./local-state";
 import { installPresenceTickAndFlush } from "./page-lifecycle";
 import { applyRestartState, restartStateFeature } from "./restart-state";
@@ -145,6 +149,40 @@ test("a text that was sent is no draft from that moment, also for another tab th
   store.set({ drafts: {} });
   savers.flushSaveOutbox();
   expect(loadDraftsForUser(SELF_ID)).toEqual({});
+});
+
+test("deleted browser data is stored again by the first tab that hears of it, and a late tab brings nothing back", () => {
+  const drafts = { [PEER_KEY]: "draft" };
+  const later = { scheduleAt: Date.now() + DAY_MS, createdAt: Date.now() };
+  const boardScheduledPosts = [{ id: "p", boardId: "b", text: "post", ...later }];
+  const answer = unsent("a", { reply: { id: 1, text: "hi" } });
+  const fileTransfers = [fileTransfer({ id: "f", direction: "out", status: "error", error: "upload_failed" })];
+  saveDraftsForUser(SELF_ID, drafts);
+  savePinsForUser(SELF_ID, ["dm:a"]);
+  saveBoardScheduleForUser(SELF_ID, boardScheduledPosts);
+  saveFileTransfersForUser(SELF_ID, fileTransfers);
+  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: [answer] } }));
+  saveOutboxForUser(SELF_ID, { [PEER_KEY]: [outboxEntry("a")] });
+  function openTab() {
+    const tab = justSignedIn();
+    tab.hydration.maybeHydrateLocalState();
+    return tab;
+  }
+  const [first, late] = [openTab(), openTab()];
+
+  localStorage.clear();
+  first.onStorageChange(null);
+  const stored = openTab().store.get();
+  expect(stored).toMatchObject({ drafts, pinned: ["dm:a"], boardScheduledPosts, fileTransfers: [{ id: "f" }] });
+  expect([stored.outbox[PEER_KEY], stored.conversations[PEER_KEY]]).toMatchObject([[{ localId: "a" }], [answer]]);
+
+  first.store.set({ drafts: {}, pinned: [] });
+  first.savers.flushAll();
+  saveBoardScheduleForUser(SELF_ID, []);
+  late.onStorageChange(null);
+  late.savers.flushAll();
+  expect(late.store.get()).toMatchObject({ drafts: {}, pinned: [] });
+  expect([loadDraftsForUser(SELF_ID), loadBoardScheduleForUser(SELF_ID)]).toEqual([{}, []]);
 });
 
 test("hiding the page flushes and stops the presence tick; showing it ticks at once", () => {

@@ -37,7 +37,7 @@ export function createSharedSlices({ store, getComposerText, setComposerText }: 
       shared.save(userId, get(store.get()));
     }
 
-    return { keyFor: shared.keyFor, load: shared.load, get, adopt, save };
+    return { keyFor: shared.keyFor, load: shared.load, restore: shared.restore, get, adopt, save };
   }
 
   function shareField<Name extends keyof AppState>(name: Name, shared: SharedValue<AppState[Name]>) {

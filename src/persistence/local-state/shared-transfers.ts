@@ -65,7 +65,13 @@ export function createSharedTransfers(store: Store) {
       store.set((state) => applyFileTransfersLocal(state, updated));
   }
 
-  return { load, save, adopt };
+  /** Stores the records again when the user has deleted the browser's data. Without them, failed files pass for sent. */
+  function restore(userId: string): void {
+    lastOwn = [];
+    save(userId);
+  }
+
+  return { load, save, adopt, restore };
 }
 
 export type SharedTransfers = ReturnType<typeof createSharedTransfers>;

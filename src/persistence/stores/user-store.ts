@@ -71,7 +71,12 @@ export function createUserStore<Value>(options: UserStoreOptions<Value>) {
       if (!hasSameJson(fields, seen) && save(userId, value)) seen = fields;
     }
 
-    return { keyFor, load: loadShared, adopt, save: saveShared };
+    /** Stores again what this tab last saw there, when the user has deleted the browser's data. */
+    function restore(userId: string): void {
+      save(userId, read(seen));
+    }
+
+    return { keyFor, load: loadShared, adopt, save: saveShared, restore };
   }
 
   return { keyFor, load, save, share };
