@@ -102,7 +102,10 @@ function withHistory(state: AppState, userId: string, shared: SharedSlices): App
   const records = unknown.map(([key, record]) => [key, { ...record, hasMore: record.hasMore || null }]);
   const restored = {
     ...withHistorySyncs(state, Object.fromEntries(records)),
-    conversations: mergeConversations(withUnsentFiles(userId, stored.conversations), state.conversations),
+    conversations: mergeConversations(
+      withUnsentFiles(userId, stored.conversations, state.fileTransfers),
+      state.conversations,
+    ),
   };
   // The snapshot of a tab that has not heard of the deletion may still hold the messages.
   return withStoredRequests(withHiddenMessages(restored, shared.hiddenMessages.load(userId)));

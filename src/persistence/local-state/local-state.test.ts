@@ -51,6 +51,26 @@ test("a file that the server never accepted is failed after a reload, although a
   expect(store.get().conversations[PEER_KEY]?.map(({ status }) => status)).toEqual(["sent", "error"]);
 });
 
+test("files accepted after the chats were last stored are left to the history, but for broken uploads", () => {
+  const names = ["arrived", "broken", "waiting"];
+  const lines = names.map((localId, index) =>
+    outgoing(index, { id: null, status: undefined, attachment: { kind: "file", localId, name: "a.jpg", size: 1 } }),
+  );
+  saveHistoryCacheForUser(SELF_ID, signedInState({ conversations: { [PEER_KEY]: lines } }));
+  const upload = { direction: "out", name: "a.jpg", size: 1 } as const;
+  saveFileTransfersForUser(SELF_ID, [
+    fileTransfer({ ...upload, localId: "arrived", id: "f1", status: "uploaded" }),
+    fileTransfer({ ...upload, localId: "broken", id: "f2", status: "error" }),
+  ]);
+
+  const { store, hydration } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  expect(store.get().conversations[PEER_KEY]).toEqual([
+    { ...lines[1], status: "error", attachment: { ...lines[1]?.attachment, fileId: "f2" } },
+    { ...lines[2], status: "error" },
+  ]);
+});
+
 test("hydration squares the stored outbox with the stored lines", () => {
   const failed = unsent("no entry", { status: "error" });
   const lines = [outgoing(1, { localId: "accepted" }), failed, unsent("written", { status: "sending" })];

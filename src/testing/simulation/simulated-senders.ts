@@ -294,7 +294,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
         Object.assign(link, { isAlive: false, isOpen: false });
         store.set(OUTAGE);
         const { hiddenMessages, fileTransfers, ...rest } = store.get();
-        const conversations = withUnsentFiles(storageName, rest.conversations);
+        const conversations = withUnsentFiles(storageName, rest.conversations, fileTransfers);
         const page = startSender(device, wanted, { conversations, hiddenMessages, fileTransfers });
         senders[device] = page;
         void page.catchUp();
