@@ -171,7 +171,11 @@ test("a text that was sent is no draft from that moment, also for another tab th
   expect(loadDraftsForUser(SELF_ID)).toEqual({});
 });
 
-test("deleted browser data is stored again by the first tab that hears of it, and a late tab brings nothing back", () => {
+type Tab = ReturnType<typeof justSignedIn>;
+test.each([
+  ["is told", ({ onStorageChange }: Tab) => onStorageChange(null)],
+  ["saves, where no tab is told", ({ savers }: Tab) => savers.flushAll()],
+])("deleted browser data is stored again by the first tab that %s, and a late tab brings nothing back", (_, notice) => {
   const drafts = { [PEER_KEY]: "draft" };
   const later = { scheduleAt: Date.now() + DAY_MS, createdAt: Date.now() };
   const boardScheduledPosts = [{ id: "p", boardId: "b", text: "post", ...later }];
@@ -186,12 +190,13 @@ test("deleted browser data is stored again by the first tab that hears of it, an
   function openTab() {
     const tab = justSignedIn();
     tab.hydration.maybeHydrateLocalState();
+    tab.savers.flushAll();
     return tab;
   }
   const [first, late] = [openTab(), openTab()];
 
   localStorage.clear();
-  first.onStorageChange(null);
+  notice(first);
   const stored = openTab().store.get();
   expect(stored).toMatchObject({ drafts, pinned: ["dm:a"], boardScheduledPosts, fileTransfers: [{ id: "f" }] });
   expect([stored.outbox[PEER_KEY], stored.conversations[PEER_KEY]]).toMatchObject([[{ localId: "a" }], [answer]]);
@@ -199,7 +204,7 @@ test("deleted browser data is stored again by the first tab that hears of it, an
   first.store.set({ drafts: {}, pinned: [] });
   first.savers.flushAll();
   saveBoardScheduleForUser(SELF_ID, []);
-  late.onStorageChange(null);
+  notice(late);
   late.savers.flushAll();
   expect(late.store.get()).toMatchObject({ drafts: {}, pinned: [] });
   expect([loadDraftsForUser(SELF_ID), loadBoardScheduleForUser(SELF_ID)]).toEqual([{}, []]);

@@ -4,10 +4,8 @@ import type { Send } from "../../core/model/frames/gateway-message";
 import type { Store } from "../../core/store";
 import { createDelivery } from "../outbox/delivery";
 import { createOutboxFeature } from "../outbox/outbox-feature";
-import { loadOutboxForUser, outboxKey } from "../outbox/outbox-store";
+import { outboxKey } from "../outbox/outbox-store";
 import { createSharedOutbox } from "../outbox/shared-outbox";
-import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
-import { saveBoardScheduleForUser } from "../stores/board-schedule";
 import { fileTransfersKey } from "../stores/file-transfers";
 import { joinReadMarks, lastReadKeyFor, loadLastReadForUser } from "../stores/last-read";
 import { createUserLocalStateHydrationFeature } from "./hydration";
@@ -52,23 +50,13 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...comp
   });
 
   /**
-   * The user has deleted the browser's data. No tab has taken anything back, so the first tab that hears of it stores all
-   * again. A later one finds the outbox, which is stored even when it is empty, and must not bring back older values.
+   * Another tab has written this key. Without a key, the user has deleted the browser's data, which the savers notice.
+   * A drain begins by adopting the stored outbox.
    */
-  function restoreDeletedData(userId: string): void {
-    if (loadOutboxForUser(userId)) return;
-    for (const slice of Object.values(sharedSlices)) slice.restore(userId);
-    sharedTransfers.restore(userId);
-    saveBoardScheduleForUser(userId, store.get().boardScheduledPosts);
-    saveHistoryCacheForUser(userId, store.get());
-    sharedOutbox.save(userId);
-  }
-
-  /** Another tab has written this key; without one, all are gone. A drain begins by adopting the stored outbox. */
   function onStorageChange(key: string | null): void {
     const { selfId } = store.get();
     if (!selfId || !isLoadedFor(selfId)) return;
-    if (key === null) restoreDeletedData(selfId);
+    if (key === null) savers.adoptOutbox();
     if (key === outboxKey(selfId)) outboxFeature.drainOutbox();
     if (key === fileTransfersKey(selfId)) sharedTransfers.adopt(selfId);
     if (key === lastReadKeyFor(selfId)) {

@@ -1,5 +1,4 @@
 import { createDebouncer } from "../../core/async/debounce";
-import type { AppState } from "../../core/model/app-state";
 import type { ChatMessage } from "../../core/model/message";
 import { sameInputs } from "../../core/same-inputs";
 import type { Store } from "../../core/store";
@@ -8,6 +7,7 @@ import { getServiceWorkerOutboxUser, syncOutboxToServiceWorker } from "../outbox
 import { listIrreplaceableLines } from "../snapshot/history-snapshot";
 import { saveHistoryCacheForUser } from "../snapshot/snapshot-store";
 import { saveUnsentFiles } from "../snapshot/unsent-files";
+import { saveBoardScheduleForUser } from "../stores/board-schedule";
 import { shouldMirrorOutbox } from "../stores/delivery-guards";
 import type { SharedSlices } from "./shared-slices";
 import type { SharedTransfers } from "./shared-transfers";
@@ -25,7 +25,7 @@ interface SaversOptions {
   isLoadedFor: (userId: string) => boolean;
 }
 
-type UserTask = (userId: string, state: AppState) => void;
+type UserTask = (userId: string) => void;
 
 /**
  * Storage is slow and synchronous, so each slice is written a moment after its last change, or at once by its flush.
@@ -35,9 +35,26 @@ export function createSavers({ store, sharedOutbox, sharedSlices, sharedTransfer
    * Does not ask for `authed`: a lost connection clears that, and messages written offline must be saved all the same.
    */
   const canPersistDeliverySlice = (userId: string | null): userId is string => userId !== null && isLoadedFor(userId);
+
+  /**
+   * When the user deletes the browser's data, no tab has taken anything back, so the first tab that notices stores all
+   * again. The outbox comes last: a later tab that finds it must not bring back older values. Firefox tells no page of
+   * the deletion, so every task looks for it first.
+   */
+  function restoreDeletedData(userId: string): void {
+    if (!sharedOutbox.isDeleted(userId)) return;
+    for (const slice of Object.values(sharedSlices)) slice.restore(userId);
+    sharedTransfers.restore(userId);
+    saveBoardScheduleForUser(userId, store.get().boardScheduledPosts);
+    saveHistoryCacheForUser(userId, store.get());
+    sharedOutbox.save(userId);
+  }
+
   const forLoadedUser = (task: UserTask) => () => {
-    const state = store.get();
-    if (canPersistDeliverySlice(state.selfId)) task(state.selfId, state);
+    const { selfId } = store.get();
+    if (!canPersistDeliverySlice(selfId)) return;
+    restoreDeletedData(selfId);
+    task(selfId);
   };
 
   function createSaver(delayMs: number, write: UserTask) {

@@ -45,6 +45,7 @@ const byLocalId = (outbox: OutboxMap) => new Map(listOutbox(outbox).map((item) =
 export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUnanswered" | "isAnswered" | "answerTo">) {
   let lastSeen: OutboxMap = {};
   let isRefused = false;
+  let wasStored = false;
   /** When this tab stored each of its entries, until another tab's write shows that it has seen the entry. */
   const unconfirmed = new Map<string, number>();
 
@@ -157,7 +158,11 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     // A needless write could undo one of another tab.
     if (!hasSameJson(store.get().outbox, loadOutboxForUser(userId))) write(userId);
     saveSpareOutbox(userId, groupByChat(listUnsaved()));
+    wasStored = loadOutboxForUser(userId) !== null;
   }
+
+  /** The app stores the outbox even when it is empty, so only the user can have removed it. */
+  const isDeleted = (userId: string): boolean => wasStored && !loadOutboxForUser(userId);
 
   /**
    * The outbox as the service worker is to keep it. Messages on the socket are left out of the worker's copy, unless
@@ -168,7 +173,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
     return isRefused ? groupByChat(listOutbox(outbox).map(withoutSocket)) : outbox;
   }
 
-  return { load, adopt, save, forWorker, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
+  return { load, adopt, save, isDeleted, forWorker, unshared: () => groupByChat(isRefused ? listUnstored() : []) };
 }
 
 export type SharedOutbox = ReturnType<typeof createSharedOutbox>;
