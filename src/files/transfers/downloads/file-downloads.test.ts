@@ -100,6 +100,27 @@ describe("over HTTP", () => {
     expect(requests).toHaveLength(1);
   });
 
+  test("a large file is joined piece by piece as it comes", async () => {
+    let sent = 0;
+    const body = new ReadableStream({
+      pull: (controller) => (sent < 9 ? controller.enqueue(new Uint8Array(MIB).fill(65 + sent++)) : controller.close()),
+    });
+    stubFetch(() => new Response(body));
+    const blocksJoined: number[] = [];
+    class WatchedBlob extends Blob {
+      constructor(parts: BlobPart[] = [], options?: BlobPropertyBag) {
+        super(parts, options);
+        blocksJoined.push(parts.filter((part) => part instanceof Uint8Array).length);
+      }
+    }
+    vi.stubGlobal("Blob", WatchedBlob);
+    const { receive, saved } = await saving();
+    receive("file_url", { ...ADDRESS, size: 9 * MIB });
+    await settle();
+    expect(blocksJoined).toEqual([4, 4, 1]);
+    expect((await saved[0]?.blob?.text())?.replace(/(.)\1+/g, "$1")).toBe("ABCDEFGHI");
+  });
+
   test.each([
     ["a refused address", () => emptyResponse(404), "http_404"],
     [

@@ -2,6 +2,7 @@ import { isVideoFile } from "../../../core/format/files/file-kind";
 import type { FileMeta, FileTransfer } from "../../../core/model/files";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import type { StreamOutcome } from "../../../core/platform/service-worker/protocol";
+import { MIB } from "../../../core/units";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
 import type { FileWishes } from "../file-wishes";
@@ -14,6 +15,11 @@ import type { FileStream } from "./file-stream";
 
 export const DOWNLOAD_FAILED = "download_failed";
 const STREAM_FAILED = "stream_failed";
+/**
+ * After every so many bytes, all that has come becomes one blob, which the browser keeps outside the page and may put on
+ * the disk. Joining a large file only at its end would freeze the page, and take twice the file's size in memory.
+ */
+const BLOB_STEP_BYTES = 4 * MIB;
 
 export interface FileDownloadState extends FileMeta, ProgressMeter {
   fileId: string;
@@ -23,7 +29,7 @@ export interface FileDownloadState extends FileMeta, ProgressMeter {
    */
   channel: "awaited" | "http" | "socket" | "ended";
   /** Stays empty while the bytes go to a stream. */
-  chunks: Uint8Array<ArrayBuffer>[];
+  chunks: BlobPart[];
   received: number;
   /** Receives the bytes in place of the page's memory. */
   stream: FileStream | null;
@@ -104,6 +110,8 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (!download.stream) download.chunks.push(bytes);
     else if (!download.stream.write(bytes)) return false;
     download.received += length;
+    const hasReachedStep = download.received % BLOB_STEP_BYTES < length;
+    if (hasReachedStep && !download.stream) download.chunks = [new Blob(download.chunks)];
     watchSilence(download);
     fileGet.touch(download.fileId);
     if (advanceProgress(download, download.received, download.size)) {
