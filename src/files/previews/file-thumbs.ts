@@ -5,7 +5,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileMeta, FileThumb } from "../../core/model/files";
 import { createObjectUrl } from "../../core/platform/object-urls";
 import { asPositiveInteger, asRecord, asText } from "../../core/readers";
-import { withoutEntry } from "../../core/records";
+import { withEntries, withoutEntry } from "../../core/records";
 import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
@@ -45,10 +45,15 @@ function toThumb(image: ThumbImage, earlier: FileThumb | undefined): FileThumb {
   };
 }
 
-function keepNewest(thumbs: AppState["fileThumbs"], maxEntries: number): AppState["fileThumbs"] {
-  const entries = Object.entries(thumbs);
-  if (entries.length <= maxEntries) return thumbs;
-  return Object.fromEntries(entries.sort(([, a], [, b]) => a.ts - b.ts).slice(-maxEntries));
+/** A photo whose file is in memory keeps its thumbnail, or the chat would draw the whole file in its place. */
+function keepNewest(thumbs: AppState["fileThumbs"], { fileTransfers }: AppState, maxEntries: number) {
+  const inMemory = new Set(fileTransfers.map(({ id, url }) => url && id));
+  const others = Object.entries(thumbs).filter(([fileId]) => !inMemory.has(fileId));
+  const surplus = others.sort(([, a], [, b]) => a.ts - b.ts).slice(0, -maxEntries);
+  return withEntries(
+    thumbs,
+    surplus.map(([fileId]) => [fileId, undefined]),
+  );
 }
 
 async function downloadThumb(thumbUrl: string, info: FileUrlInfo): Promise<ThumbImage> {
@@ -81,7 +86,7 @@ export function createFileThumbsFeature(options: FileThumbsOptions) {
       thumbs[fileId] = toThumb(image, thumbs[fileId]);
       clearThumbPollRetry(fileId);
     }
-    store.set({ fileThumbs: keepNewest(thumbs, limits.fileThumbMaxEntries) });
+    store.set({ fileThumbs: keepNewest(thumbs, store.get(), limits.fileThumbMaxEntries) });
   }
 
   function clearFileThumb(fileId: string): void {
