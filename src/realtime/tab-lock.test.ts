@@ -3,6 +3,8 @@ import { expect, test, vi } from "vitest";
 import { stubTabSharing } from "../testing/fakes/fake-tabs";
 import { holdTabLock } from "./tab-lock";
 
+type Hold = (lock: null) => unknown;
+
 const refusal = () => Promise.reject(new DOMException("Not allowed here", "SecurityError"));
 
 /** Each of the "tabs" notes when it gets the lock, and keeps it until it is released. */
@@ -25,6 +27,7 @@ test.each([
   ["gives locks", null],
   ["has no locks", {}],
   ["refuses locks", { locks: { request: refusal } }],
+  ["answers without a lock", { locks: { request: async (_: string, __: object, hold: Hold) => hold(null) } }],
 ])("where the browser %s, one tab at a time has the lock", async (_, navigator) => {
   vi.useFakeTimers();
   stubTabSharing();

@@ -15,22 +15,23 @@ export async function holdTabLock(name: string, hold: () => unknown, options: Lo
   let isAnswered = false;
   try {
     await navigator.locks.request(name, options, (lock) => {
-      isAnswered = true;
+      isAnswered = lock !== null || options.ifAvailable === true;
       return lock && hold();
     });
   } catch (error) {
     if (isAnswered) throw error;
-    if (options.signal?.aborted) return;
-    // Pages on plain http have no locks, and a browser that blocks cookies refuses them.
-    await holdByDatabase(name, hold, options);
   }
+  // Pages on plain http have no locks, and a browser that blocks cookies refuses them. On a full disk, Chromium can answer
+  // without a lock even a tab that would wait for one.
+  if (!isAnswered && !options.signal?.aborted) await holdByDatabase(name, hold, options);
 }
 
 /**
  * The lock for browsers without one: whoever creates an empty database has the lock for as long as it stays open. The
  * browser itself watches over that, and closes the database when the tab ends. So no tab can take the lock from another
- * that is merely slow to answer. Where the browser blocks databases too, every tab gets the lock. That does no harm:
- * such a browser keeps the tabs' storage apart as well, so they have nothing to share.
+ * that is merely slow to answer. Where there are no databases either, every tab gets the lock. That does no harm where
+ * the browser blocks them: it keeps the tabs' storage apart as well, so they have nothing to share. On a full disk, two
+ * visible tabs may both send what waits, but without the lock the app would not even start.
  */
 async function holdByDatabase(name: string, hold: () => unknown, { ifAvailable }: LockOptions): Promise<void> {
   const askedAt = Date.now();
