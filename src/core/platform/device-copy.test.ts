@@ -19,6 +19,7 @@ function createProfile() {
   let memory: Values = new Map();
   let shutdowns = 0;
   let lastValue = 0;
+  let isFull = false;
   const stored = () => KEYS.map((key) => memory.get(key));
   let newest = stored();
   const faults: string[] = [];
@@ -34,6 +35,20 @@ function createProfile() {
       if (kind === "late") setTimeout(() => session === shutdowns && slow.onsuccess(), LATE_MS);
     };
     return slow as never;
+  }
+
+  /** The first write that the disk refuses closes the database for good. */
+  function closeWhenRefused(database: IDBDatabase, refuses: () => boolean): void {
+    const begin = database.transaction.bind(database);
+    database.transaction = (...options) => {
+      const transaction = begin(...options);
+      transaction.commit = () => {
+        if (!refuses()) return;
+        transaction.abort();
+        database.close();
+      };
+      return transaction;
+    };
   }
 
   /** A tab that lags does not see at once what the others have written. */
@@ -56,10 +71,14 @@ function createProfile() {
       removeItem: (key: string) => void memory.delete(key),
     };
     const storage = createSafeStorage(() => area as Storage);
+    // Neither does a page that is gone go on writing.
+    const refuses = () => isFull || session !== shutdowns;
     vi.stubGlobal("indexedDB", {
       open(name: string, version: number) {
-        if (kind === "refused") throw new DOMException("Not allowed here", "SecurityError");
-        return openDatabase(kind, session, factory.open(name, version));
+        if (kind === "refused" || refuses()) throw new DOMException("Not allowed here", "SecurityError");
+        const request = factory.open(name, version);
+        request.addEventListener("success", () => closeWhenRefused(request.result, refuses));
+        return openDatabase(kind, session, request);
       },
     });
     await restoreLostValues(storage);
@@ -67,12 +86,24 @@ function createProfile() {
     if (session === shutdowns) tabs.push(storage);
   }
 
+  function write(key: string, tab = 0): void {
+    if (tabs[tab % tabs.length]?.set(key, String(++lastValue))) newest = stored();
+  }
+
   return {
     open,
-    write(key: string, tab = 0) {
-      if (tabs[tab % tabs.length]?.set(key, String(++lastValue))) newest = stored();
-    },
+    write,
     remove: (key: string) => tabs[0]?.remove(key),
+    fillDisk() {
+      isFull = true;
+    },
+    /** Each tab's next change brings along what the full disk has refused. */
+    async makeRoom() {
+      if (!isFull) return;
+      isFull = false;
+      for (const tab of tabs.keys()) write("draft", tab);
+      await pass();
+    },
     reachDisk() {
       disk = new Map(memory);
     },
@@ -113,6 +144,20 @@ test("a start after a shutdown finds what was set and removed last", async () =>
   expect(profile.stored()).toEqual(newest);
 });
 
+test("a page that could not read the copies on a full disk writes nothing over them", async () => {
+  const profile = createProfile();
+  await profile.open("ready");
+  for (const key of KEYS) profile.write(key);
+  await pass();
+  profile.shutDown();
+  profile.fillDisk();
+  await profile.open("ready");
+  await profile.makeRoom();
+  profile.shutDown();
+  await Promise.all([profile.open("ready"), pass(LATE_MS)]);
+  expect(profile.stored()).toEqual(["1", "2"]);
+});
+
 test("after a shutdown, a tab that lags gives back nothing over what another one has written", async () => {
   const profile = createProfile();
   await profile.open("ready");
@@ -129,8 +174,9 @@ test("after a shutdown, a tab that lags gives back nothing over what another one
 
 const ACTIONS = ["write", "write", "write", "open", "open", "pass", "reachDisk", "shutDown"] as const;
 
-test.each<[string, Database[], ("putClockBack" | "pass")[]]>([
+test.each<[string, Database[], ("putClockBack" | "fillDisk" | "pass")[]]>([
   ["that is sound", ["ready"], ["putClockBack"]],
+  ["that a full disk closes", ["ready"], ["fillDisk"]],
   ["that can be late or missing", ["ready", "ready", "late", "hanging", "refused"], ["pass"]],
 ])("with a database %s, no start replaces a newer value by an older one", async (_, databases, more) => {
   const action = fc.constantFrom(...ACTIONS, ...more);
@@ -139,6 +185,7 @@ test.each<[string, Database[], ("putClockBack" | "pass")[]]>([
     fc.asyncProperty(course, async (steps) => {
       const profile = createProfile();
       for (const [name, number] of steps) {
+        if (name === "open" || name === "shutDown") await profile.makeRoom();
         if (name === "write") profile.write(KEYS[number % 2] ?? "", number);
         else if (name === "pass") await pass(LATE_MS);
         else if (name === "putClockBack") vi.setSystemTime(Date.now() - HOUR_MS);
@@ -149,6 +196,7 @@ test.each<[string, Database[], ("putClockBack" | "pass")[]]>([
         } else profile[name]();
         await vi.advanceTimersByTimeAsync(1);
       }
+      await profile.makeRoom();
       await pass(LATE_MS);
       profile.shutDown();
       await Promise.all([profile.open("ready"), pass(LATE_MS)]);

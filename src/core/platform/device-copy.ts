@@ -39,7 +39,7 @@ interface Copy {
  * next start gets back what is newer than the storage. Nothing may read or write the storage before this has ended.
  */
 export async function restoreLostValues(storage: SafeStorage): Promise<void> {
-  const opening = openDatabase();
+  let opening = openDatabase();
   const copies = (await Promise.race([opening.then(readCopies).catch(() => []), sleep(LONGEST_WAIT_MS)])) ?? [];
   // What looks lost may come from another tab that is open: its copies can be seen here sooner than what it has stored.
   if (copies.some(({ copiedAt }) => copiedAt > readCopiedAt(storage))) await sleep(TABS_LAG_MS);
@@ -53,11 +53,23 @@ export async function restoreLostValues(storage: SafeStorage): Promise<void> {
   noteCopied(storage, Math.max(keptUntil, ...copies.map(({ copiedAt }) => copiedAt)));
 
   const changed = new Set<string>();
+  /** Copies at the end of the task, since the page may be about to close. What is refused goes with the next change. */
+  async function copyChanged(): Promise<void> {
+    // A page without a database at its start has not read the copies, and must not write over them.
+    const database = await opening;
+    if (!database || changed.size === 0) return;
+    const keys = [...changed];
+    changed.clear();
+    if (await copyValues(storage, keys, database)) return;
+    // When the disk is full, or the user clears the site's data, the browser closes the database for good.
+    const anew = await openDatabase();
+    if (anew && (await copyValues(storage, keys, anew))) opening = Promise.resolve(anew);
+    else for (const key of keys) changed.add(key);
+  }
   storage.tellChanges((key) => {
     if (NOT_COPIED.some((prefix) => key.startsWith(prefix))) return;
-    // At the end of the task, since the page may be about to close.
-    if (changed.size === 0) void opening.then((database) => copyValues(storage, changed, database));
     changed.add(key);
+    void copyChanged();
   });
 }
 
@@ -72,18 +84,21 @@ function noteCopied(storage: SafeStorage, latest: number): number {
   return now;
 }
 
-function copyValues(storage: SafeStorage, keys: Set<string>, database: IDBDatabase | null): void {
-  if (!database) return;
+/** Answers whether the database has taken the values. */
+async function copyValues(storage: SafeStorage, keys: string[], database: IDBDatabase): Promise<boolean> {
   const copiedAt = noteCopied(storage, readCopiedAt(storage));
   try {
     const transaction = database.transaction(COPIES, "readwrite");
     for (const key of keys)
       transaction.objectStore(COPIES).put({ key, value: storage.get(key), copiedAt } satisfies Copy);
     transaction.commit();
+    return await new Promise((resolve) => {
+      transaction.oncomplete = () => resolve(true);
+      transaction.onabort = () => resolve(false);
+    });
   } catch {
-    // The browser has closed the database, because the user clears the site's data, say.
+    return false;
   }
-  keys.clear();
 }
 
 async function openDatabase(): Promise<IDBDatabase | null> {

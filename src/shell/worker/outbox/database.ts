@@ -1,27 +1,21 @@
 /** No operation fails: without a database, reads find nothing and writes do nothing. */
+import { resultOf } from "../../../core/platform/database-result";
 import { orNull } from "../scope";
 import type { ServiceWorkerOutboxRecord } from "./records";
 
 const OUTBOX_DB = "tolvira-pwa-outbox-v1";
 const OUTBOX_STORE = "outbox";
 
-let database: Promise<IDBDatabase | null> | null = null;
-
-function openOutboxDb(): Promise<IDBDatabase | null> {
-  database ??= orNull(
-    new Promise<IDBDatabase>((resolve, reject) => {
-      const request = indexedDB.open(OUTBOX_DB, 1);
-      request.onupgradeneeded = () => request.result.createObjectStore(OUTBOX_STORE, { keyPath: "id" });
-      request.onsuccess = () => resolve(request.result);
-      request.onerror = () => reject(request.error);
-    }),
-  );
-  return database;
+/** Not kept open: on a full disk, the browser closes a database for good. */
+async function openOutboxDb(): Promise<IDBDatabase> {
+  const request = indexedDB.open(OUTBOX_DB, 1);
+  request.onupgradeneeded = () => request.result.createObjectStore(OUTBOX_STORE, { keyPath: "id" });
+  return resultOf(request);
 }
 
 /** Runs `work` in one transaction and waits until that has ended, well or badly. */
 async function transact(mode: IDBTransactionMode, work: (store: IDBObjectStore) => void): Promise<void> {
-  const db = await openOutboxDb();
+  const db = await orNull(openOutboxDb());
   if (!db) return;
   await orNull(
     new Promise((resolve) => {
@@ -31,6 +25,7 @@ async function transact(mode: IDBTransactionMode, work: (store: IDBObjectStore) 
       work(transaction.objectStore(OUTBOX_STORE));
     }),
   );
+  db.close();
 }
 
 function readAll(store: IDBObjectStore, use: (records: ServiceWorkerOutboxRecord[]) => void): void {

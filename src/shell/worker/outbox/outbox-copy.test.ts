@@ -39,6 +39,15 @@ test("of two quick mirrors only the later stays, and other users keep theirs", a
   expect(await storedIds()).toEqual(["anna:dm:7:new", "boris:dm:7:b"]);
 });
 
+test("when a full disk has closed the database, the next mirror is stored all the same", async () => {
+  vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementationOnce(function (this: IDBDatabase) {
+    this.close();
+    throw new DOMException("The database is closing", "InvalidStateError");
+  });
+  for (const localId of ["refused", "next"]) await mirror("anna", [entry(localId)]);
+  expect(await storedIds()).toEqual(["anna:dm:7:next"]);
+});
+
 test("a mirror skips what cannot be sent, and asks for a sync only while something waits", async () => {
   await mirror("anna", [entry("a", { to: "" }), entry("b", { text: " " }), null, entry("c", { status: "sent" })]);
   expect(await storedIds()).toEqual(["anna:dm:7:c"]);
