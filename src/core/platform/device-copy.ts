@@ -88,7 +88,8 @@ function noteCopied(storage: SafeStorage, latest: number): number {
 async function copyValues(storage: SafeStorage, keys: string[], database: IDBDatabase): Promise<boolean> {
   const copiedAt = noteCopied(storage, readCopiedAt(storage));
   try {
-    const transaction = database.transaction(COPIES, "readwrite");
+    // Otherwise the system writes the data to the disk only later, and a power cut takes the last half minute.
+    const transaction = database.transaction(COPIES, "readwrite", { durability: "strict" });
     for (const key of keys)
       transaction.objectStore(COPIES).put({ key, value: storage.get(key), copiedAt } satisfies Copy);
     transaction.commit();
