@@ -180,8 +180,22 @@ test("the worker's copy adds only what the page has never known", () => {
   });
   const copy = { [PEER_KEY]: ["held", "accepted", "settled", "lost"].map((id) => outboxEntry(id)) };
   const merged = mergeWorkerOutbox(state, copy, (localId) => localId === "settled");
-  expect(merged.outbox[PEER_KEY]).toEqual([outboxEntry("held", { status: "sending" }), outboxEntry("lost")]);
+  expect(merged.outbox[PEER_KEY]).toMatchObject([outboxEntry("held", { status: "sending" }), outboxEntry("lost")]);
   expect(merged.conversations[PEER_KEY]?.at(-1)).toMatchObject({ localId: "lost", status: "queued" });
+});
+
+test("a message from the worker's copy goes out only if the server lacks it", async () => {
+  const { server, openTab, run } = simulateBrowser();
+  const tab = await openTab();
+  tab.say("sent since");
+  await run(1000);
+  tab.close();
+  localStorage.clear();
+  const { store } = await openTab();
+  const copy = ["sent since", "still waiting"].map((text) => outboxEntry(text, { text, ts: Date.now() / 1000 - 60 }));
+  store.set((state) => mergeWorkerOutbox(state, { [PEER_KEY]: copy }, () => false));
+  await run(10_000);
+  expect(server.texts()).toEqual(["sent since", "still waiting"]);
 });
 
 test("with no room on the device, messages still wait and go for as long as the page lives", async () => {
