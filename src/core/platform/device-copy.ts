@@ -61,10 +61,11 @@ export async function restoreLostValues(storage: SafeStorage): Promise<void> {
     const keys = [...changed];
     changed.clear();
     if (await copyValues(storage, keys, database)) return;
-    // When the disk is full, or the user clears the site's data, the browser closes the database for good.
+    // The browser may have closed the database for good: the disk is full, or the user clears the site's data.
+    database.close();
     const anew = await openDatabase();
-    if (anew && (await copyValues(storage, keys, anew))) opening = Promise.resolve(anew);
-    else for (const key of keys) changed.add(key);
+    if (anew) opening = Promise.resolve(anew);
+    if (!anew || !(await copyValues(storage, keys, anew))) for (const key of keys) changed.add(key);
   }
   storage.tellChanges((key) => {
     if (NOT_COPIED.some((prefix) => key.startsWith(prefix))) return;
