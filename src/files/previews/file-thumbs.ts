@@ -5,7 +5,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { FileMeta, FileThumb } from "../../core/model/files";
 import { createObjectUrl } from "../../core/platform/object-urls";
 import { asPositiveInteger, asRecord, asText } from "../../core/readers";
-import { withEntries, withoutEntry } from "../../core/records";
+import { withoutEntry } from "../../core/records";
 import { putCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { thumbCacheId } from "../../persistence/file-cache/blob-shelf";
 import type { AutoDownloadCachePolicyFeature } from "../transfers/cache-policy";
@@ -50,10 +50,7 @@ function keepNewest(thumbs: AppState["fileThumbs"], { fileTransfers }: AppState,
   const inMemory = new Set(fileTransfers.map(({ id, url }) => url && id));
   const others = Object.entries(thumbs).filter(([fileId]) => !inMemory.has(fileId));
   const surplus = others.sort(([, a], [, b]) => a.ts - b.ts).slice(0, -maxEntries);
-  return withEntries(
-    thumbs,
-    surplus.map(([fileId]) => [fileId, undefined]),
-  );
+  return surplus.reduce((kept, [fileId]) => withoutEntry(kept, fileId), thumbs);
 }
 
 async function downloadThumb(thumbUrl: string, info: FileUrlInfo): Promise<ThumbImage> {
