@@ -210,6 +210,20 @@ test.each([
   expect([loadDraftsForUser(SELF_ID), loadBoardScheduleForUser(SELF_ID)]).toEqual([{}, []]);
 });
 
+test("for a second user who is new on the device, nothing passes for deleted", () => {
+  const { store, hydration, savers } = justSignedIn();
+  hydration.maybeHydrateLocalState();
+  savers.flushAll();
+
+  hydration.resetLoadedForUser();
+  store.set({ selfId: "new" });
+  hydration.maybeHydrateLocalState();
+  const drafts = { [PEER_KEY]: "from another tab" };
+  saveDraftsForUser("new", drafts);
+  savers.flushAll();
+  expect(loadDraftsForUser("new")).toEqual(drafts);
+});
+
 test("hiding the page flushes and stops the presence tick; showing it ticks at once", () => {
   const { store } = justSignedIn();
   const flush = vi.fn();

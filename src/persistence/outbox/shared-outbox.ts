@@ -59,6 +59,7 @@ export function createSharedOutbox(store: Store, delivery: Pick<Delivery, "isUna
   function load(userId: string): OutboxMap {
     lastSeen = loadOutboxForUser(userId) ?? {};
     isRefused = false;
+    wasStored = false;
     // A duplicated tab starts with a copy of the original's session storage, spare outbox included. The original may
     // have sent those messages since.
     const spare = listOutbox(loadSpareOutbox(userId)).filter(({ localId }) => !delivery.isAnswered(localId));
