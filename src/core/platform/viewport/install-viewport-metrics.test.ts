@@ -10,10 +10,10 @@ const isKeyboardOpen = () => root.classList.contains("kbd-open");
 const ANDROID = { userAgent: USER_AGENTS.android, maxTouchPoints: 5 };
 const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5 };
 
-function resize(height: number, { visual = height, top = 0, width = 390 } = {}) {
+function resize(height: number, { visual = height, top = 0, width = 390, scale = 1 } = {}) {
   vi.stubGlobal("innerWidth", width);
   vi.stubGlobal("innerHeight", height);
-  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { height: visual, offsetTop: top }));
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { height: visual, offsetTop: top, scale }));
   window.dispatchEvent(new Event("resize"));
   vi.advanceTimersToNextFrame();
 }
@@ -54,6 +54,15 @@ test("the app is pinned to a visual viewport that the keyboard pushed down", () 
   resize(844, { visual: 500, top: 100 });
   expect(["--app-vv-top", "--app-vv-bottom", "--safe-bottom-pad"].map(variable)).toEqual(["100px", "244px", "0px"]);
   expect(root.classList.contains("app-vv-offset")).toBe(true);
+});
+
+test.each([
+  ["no keyboard", 844, false],
+  ["the keyboard of before", 500, true],
+])("zooming in with two fingers while typing leaves the app its height, with %s", (_, height, open) => {
+  openPage(ANDROID).field.focus();
+  resize(844, { visual: height / 1.8, top: 100, scale: 1.8 });
+  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([open, `${height}px`]);
 });
 
 test("a keyboard that shrinks the whole window is seen on every pass", () => {

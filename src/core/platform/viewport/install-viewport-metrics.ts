@@ -92,7 +92,8 @@ function readSizes(ios: boolean) {
     windowHeight: wholePx(window.innerHeight),
     documentHeight: wholePx(root.clientHeight),
     screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
-    visualHeight: wholePx(visual?.height),
+    // Two fingers that zoom in make the visual viewport smaller as well, but cover nothing of the page.
+    visualHeight: wholePx(visual ? visual.height * visual.scale : 0),
     visualTop: wholePx(visual?.offsetTop || visual?.pageTop),
     safeBottomRaw: wholePx(Number.parseFloat(getComputedStyle(root).getPropertyValue("--safe-bottom-raw"))),
   };
