@@ -66,20 +66,30 @@ for (const [way, attach] of Object.entries(WAYS)) {
   });
 }
 
-test("cells copied from a spreadsheet are pasted as text, not as the picture that comes with them", async ({
+test("what an office program copies is pasted as text, and a copied picture as a file", async ({
   anna,
   boris,
   openAs,
 }) => {
   const page = await openAs(anna, { permissions: ["clipboard-write"] });
   await openChat(page, boris);
-  await page.evaluate(async () => {
-    const picture = (await fetch("icons/icon-192.png")).blob();
-    const cells = { "text/plain": "Чай\t120", "text/html": "<table><tr><td>Чай<td>120</table>", "image/png": picture };
-    await navigator.clipboard.write([new ClipboardItem(cells)]);
-  });
-  await composer(page).press("Control+V");
-  await expect(composer(page)).toHaveValue("Чай\t120");
+  async function pasteWithPicture(text: string, markup: string): Promise<void> {
+    await page.evaluate(
+      async ([plain, html]) => {
+        const picture = (await fetch("icons/icon-192.png")).blob();
+        const copied = { "text/plain": plain, "text/html": html, "image/png": picture };
+        await navigator.clipboard.write([new ClipboardItem(copied)]);
+      },
+      [text, markup] as const,
+    );
+    await composer(page).press("Control+V");
+  }
+
+  await pasteWithPicture("Чай\t120\n", "<table><tr><td>Чай<td>120</table>");
+  await pasteWithPicture("Смета на май", "<p>Смета на <b>май</b></p>");
+  await expect(composer(page)).toHaveValue("Чай\t120\nСмета на май");
+  await pasteWithPicture("Озеро", '<p><img src="https://example.org/lake.png" alt="Озеро"></p>');
+  await expect(page.locator(".modal-file-send")).toContainText("image.png");
 });
 
 test("photos from a phone's gallery stand in one album as they were picked, at every moment", async ({

@@ -34,16 +34,16 @@ function readItems({ items }: DataTransfer): File[] {
   return [...items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
 }
 
-/** Office programs add a picture of copied cells to their text. */
-function holdsCells(data: DataTransfer): boolean {
-  return /<table\b/i.test(data.getData("text/html")) && data.getData("text/plain").trim() !== "";
+/** Office programs add a picture to copied text. A copied picture may have plain text too, but none in its markup. */
+function holdsText(data: DataTransfer): boolean {
+  const { body } = new DOMParser().parseFromString(data.getData("text/html"), "text/html");
+  return body.textContent.trim() !== "" && data.getData("text/plain").trim() !== "";
 }
 
 /** Some browsers list a copied picture only among the items. */
 function readClipboardFiles(data: DataTransfer): File[] {
-  if (holdsCells(data)) return [];
   const files = data.files.length > 0 ? [...data.files] : readItems(data);
-  return files.map(nameClipboardFile);
+  return files.length > 0 && holdsText(data) ? [] : files.map(nameClipboardFile);
 }
 
 /** Until the drop, a drag shows only the types of what it carries. */
