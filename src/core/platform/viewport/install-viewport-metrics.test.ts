@@ -57,12 +57,13 @@ test("the app is pinned to a visual viewport that the keyboard pushed down", () 
 });
 
 test.each([
-  ["no keyboard", 844, false],
-  ["the keyboard of before", 500, true],
-])("zooming in with two fingers while typing leaves the app its height, with %s", (_, height, open) => {
-  openPage(ANDROID).field.focus();
-  resize(844, { visual: height / 1.8, top: 100, scale: 1.8 });
-  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([open, `${height}px`]);
+  ["zooming in with a touchpad", [], 844, { visual: 469, scale: 1.8 }],
+  ["a phone's desktop site", ["(pointer: coarse)"], 2121, { width: 980, scale: 0.4 }],
+])("%s is no keyboard, also while typing", (_, pointer, height, zoomed) => {
+  openPage({}).field.focus();
+  fakeDevice({}, pointer);
+  resize(height, zoomed);
+  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, `${height}px`]);
 });
 
 test("a keyboard that shrinks the whole window is seen on every pass", () => {

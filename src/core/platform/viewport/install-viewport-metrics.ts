@@ -1,6 +1,6 @@
 import { oncePerFrame } from "../../async/next-frame";
 import { revealFocusedField } from "../../dom/focus";
-import { getTouchPoints, isIosDevice, isStandaloneDisplay } from "../device/device-traits";
+import { getTouchPoints, isCoarsePointerUi, isIosDevice, isStandaloneDisplay } from "../device/device-traits";
 import { isPageHidden } from "../tab-probes";
 import { computeViewportMetrics } from "./viewport-metrics";
 import { createViewportStyles } from "./viewport-styles";
@@ -88,12 +88,14 @@ function isTextEntry(target: EventTarget | null): boolean {
 function readSizes(ios: boolean) {
   const root = document.documentElement;
   const visual = window.visualViewport;
+  // Zooming in with a touchpad makes the visual viewport smaller as well, but covers nothing of the page. Phones have
+  // another scale than 1 at rest too, as where they show the desktop site.
+  const zoom = isCoarsePointerUi() ? 1 : (visual?.scale ?? 1);
   return {
     windowHeight: wholePx(window.innerHeight),
     documentHeight: wholePx(root.clientHeight),
     screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
-    // Two fingers that zoom in make the visual viewport smaller as well, but cover nothing of the page.
-    visualHeight: wholePx(visual ? visual.height * visual.scale : 0),
+    visualHeight: wholePx((visual?.height ?? 0) * zoom),
     visualTop: wholePx(visual?.offsetTop || visual?.pageTop),
     safeBottomRaw: wholePx(Number.parseFloat(getComputedStyle(root).getPropertyValue("--safe-bottom-raw"))),
   };
