@@ -88,7 +88,7 @@ test("what an office program copies is pasted as text, and a copied picture as a
   await pasteWithPicture("Чай\t120\n", "<table><tr><td>Чай<td>120</table>");
   await pasteWithPicture("Смета на май", "<p>Смета на <b>май</b></p>");
   await expect(composer(page)).toHaveValue("Чай\t120\nСмета на май");
-  await pasteWithPicture("Озеро", '<p><img src="https://example.org/lake.png" alt="Озеро"></p>');
+  await pasteWithPicture("Озеро", '<p>\ufffc<img src="https://example.org/lake.png" alt="Озеро"></p>');
   await expect(page.locator(".modal-file-send")).toContainText("image.png");
 });
 

@@ -34,10 +34,13 @@ function readItems({ items }: DataTransfer): File[] {
   return [...items].flatMap((item) => (isFolder(item) ? [] : (item.getAsFile() ?? [])));
 }
 
+/** Text editors put a zero-width space beside a picture, and those of Apple's systems U+FFFC in its place. */
+const READABLE = /[^\s\u200b\ufffc]/;
+
 /** Office programs add a picture to copied text. A copied picture may have plain text too, but none in its markup. */
 function holdsText(data: DataTransfer): boolean {
   const { body } = new DOMParser().parseFromString(data.getData("text/html"), "text/html");
-  return body.textContent.trim() !== "" && data.getData("text/plain").trim() !== "";
+  return READABLE.test(body.textContent) && READABLE.test(data.getData("text/plain"));
 }
 
 /** Some browsers list a copied picture only among the items. */
