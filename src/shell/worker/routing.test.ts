@@ -32,6 +32,7 @@ test.each<[ResponseInit, boolean]>([
   [{ headers: { "Cache-Control": "max-age=60, Private" } }, false],
   [{ headers: { "Cache-Control": "no-store" } }, false],
   [{ status: 404 }, false],
+  [{ headers: { "Content-Type": "text/html; charset=utf-8" } }, false],
 ])("a response with %j may be cached: %s", (init, cacheable) => {
   expect(isCacheableResponse(new Response("", init))).toBe(cacheable);
 });

@@ -34,7 +34,9 @@ function isStaticAssetUrl({ pathname }: URL): boolean {
 }
 
 export function isCacheableResponse({ ok, headers }: Response): boolean {
+  // No file of the app is a page. A network's sign-in page can answer in place of one.
+  const isPage = /html/i.test(headers.get("Content-Type") ?? "");
   const forbidden = /no-store|private/i.test(headers.get("Cache-Control") ?? "");
   const oversized = Number(headers.get("Content-Length")) > RUNTIME_MAX_BYTES;
-  return ok && !forbidden && !oversized;
+  return ok && !isPage && !forbidden && !oversized;
 }

@@ -26,11 +26,11 @@ function body(text: string, { status = 200, cut = false, stalls = false, range =
 
 const cutShort = body("0123", { cut: true });
 const from = (start: number) => body(FILE.slice(start), { status: 206, range: `bytes ${start}-9/10` });
-/** A file that comes over ten connections, each with so many bytes. */
-const inPieces = (length: number) =>
+/** A file that comes over ten connections, each with so many bytes before it breaks or falls silent. */
+const inPieces = (length: number, end: { cut?: true; stalls?: true } = { cut: true }) =>
   [...FILE].map((byte, at) => {
     const range = `bytes ${at * length}-${10 * length - 1}/${10 * length}`;
-    return body(byte.repeat(length), { status: 206, cut: at < 9, range });
+    return body(byte.repeat(length), { status: 206, range, ...(at < 9 && end) });
   });
 const withExpiries = (answers: Answer[]) => answers.flatMap((answer) => [refusal(403), answer]);
 const refusal =
@@ -121,6 +121,8 @@ test.each<[string, Answer[], string | undefined, number]>([
   ["ends after seven breaks", inPieces(8000), "network error", 7],
   ["ends at the third expired address", withExpiries(inPieces(8000)), "http_403", 5],
   ["goes on if each connection brings more", withExpiries(inPieces(8001)), undefined, 20],
+  ["ends after seven silences", inPieces(24_000, { stalls: true }), "stalled", 7],
+  ["goes on if each silent connection brings more", inPieces(24_001, { stalls: true }), undefined, 10],
 ])("a download that the socket could take over %s", async (_, answers, message, count) => {
   const { error, requests } = await download(answers, { canFallBack: () => true });
   expect([error?.message, requests.length]).toEqual([message, count]);

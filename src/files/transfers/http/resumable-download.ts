@@ -3,13 +3,16 @@ import { asPositiveInteger, asText } from "../../../core/readers";
 import { isServerBusy, isServerError, type RetryPolicy, retryDelayMs } from "../retry-policy";
 import { authorizeFileUrl } from "./file-urls";
 import { parseContentRange, parseRetryAfterSeconds } from "./response-headers";
-import { fetchUnlessStalled, unlessStalled } from "./stall-limit";
+import { fetchUnlessStalled, isStall, unlessStalled } from "./stall-limit";
 
 const MAX_URL_REFRESHES = 2;
 /** A link that needs longer than this for so many bytes has no room for two downloads. */
 const SLOW_LINK = { bytes: 48_000, ms: 3000 };
-/** The socket must start the file again, so HTTP goes on wherever a connection brings more than this. */
-const MIN_GAIN_BYTES = 8000;
+/**
+ * The socket must start the file again, so HTTP goes on wherever a connection brings more than this. Some networks silence
+ * each connection after 16 KB, which costs half a minute every time, and leave the socket alone.
+ */
+const MIN_GAIN_BYTES = { broken: 8000, silent: 24_000 };
 
 type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 
@@ -80,6 +83,15 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     return false;
   }
 
+  /**
+   * Over a whole file, a connection can break and an address expire any number of times. If each connection brings only
+   * a little, the socket is quicker.
+   */
+  function renewAttempts(): void {
+    attempts = 0;
+    refreshes = 0;
+  }
+
   function reset(reason: ResetReason): void {
     if (offset === 0) return;
     // Starting the file again also renews the attempts. Without a limit of its own, a file that keeps changing on the
@@ -125,16 +137,13 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
       for (;;) {
         const block = await unlessStalled(reader.read()).catch((error: unknown) => ({ error }));
         failIfCancelled();
+        const hasBroken = "error" in block ? !isStall(block.error) : block.done;
+        if (hasBroken && offset - mark.offset > MIN_GAIN_BYTES.broken) renewAttempts();
         if ("error" in block) return await backOff(block.error);
         if (block.done) return true;
         await deliver(block.value);
         const gained = offset - mark.offset;
-        // Over a whole file, a connection can break and an address expire any number of times. If each connection brings
-        // only a little, the socket is quicker.
-        if (gained > MIN_GAIN_BYTES || !options.canFallBack()) {
-          attempts = 0;
-          refreshes = 0;
-        }
+        if (gained > MIN_GAIN_BYTES.silent || !options.canFallBack()) renewAttempts();
         if (gained > SLOW_LINK.bytes) mark = { offset, at: Date.now() };
         else if (Date.now() - mark.at > SLOW_LINK.ms && canPause() && options.mustGiveWay()) {
           discardBody(reader);

@@ -2,11 +2,14 @@
 
 /** For an answer to begin, and between two blocks of its body. */
 const SILENCE_LIMIT_MS = 30_000;
+const STALLED = "stalled";
+
+export const isStall = (error: unknown) => error instanceof TypeError && error.message === STALLED;
 
 /** Fails as a lost connection does, with a TypeError, when the work takes longer than the limit. */
 export function unlessStalled<Value>(work: Promise<Value>, limitMs = SILENCE_LIMIT_MS): Promise<Value> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new TypeError("stalled")), limitMs);
+    const timer = setTimeout(() => reject(new TypeError(STALLED)), limitMs);
     void work.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
