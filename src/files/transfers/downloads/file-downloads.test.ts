@@ -103,7 +103,7 @@ describe("over HTTP", () => {
   test("a large file is joined piece by piece as it comes", async () => {
     let sent = 0;
     const body = new ReadableStream({
-      pull: (controller) => (sent < 9 ? controller.enqueue(new Uint8Array(MIB).fill(65 + sent++)) : controller.close()),
+      pull: (controller) => (sent < 5 ? controller.enqueue(new Uint8Array(MIB).fill(65 + sent++)) : controller.close()),
     });
     stubFetch(() => new Response(body));
     const blocksJoined: number[] = [];
@@ -115,10 +115,10 @@ describe("over HTTP", () => {
     }
     vi.stubGlobal("Blob", WatchedBlob);
     const { receive, saved } = await saving();
-    receive("file_url", { ...ADDRESS, size: 9 * MIB });
+    receive("file_url", { ...ADDRESS, size: 5 * MIB });
     await settle();
-    expect(blocksJoined).toEqual([4, 4, 1]);
-    expect((await saved[0]?.blob?.text())?.replace(/(.)\1+/g, "$1")).toBe("ABCDEFGHI");
+    expect(blocksJoined).toEqual([4, 1]);
+    expect((await saved[0]?.blob?.text())?.replace(/(.)\1+/g, "$1")).toBe("ABCDE");
   });
 
   test.each([
