@@ -88,6 +88,23 @@ test("a script that was missing for a moment amid a deploy is there, though the 
   expect(await cacheNames(page)).toContain(`tolvira-web-cache-${buildId}`);
 });
 
+test("a network's sign-in page that came in place of the app's files is not kept", async ({ page, loopback }) => {
+  const answerWithPage = (request: IncomingMessage) => {
+    const isAskedByWorker = request.headers["sec-fetch-dest"] === "empty";
+    if (isAskedByWorker && request.url !== "/index.html") request.url = "/ios-input-lab.html";
+  };
+  const fetchedTypes = () =>
+    page.evaluate(() => {
+      const icons = ["./icons/icon.svg", "./icons/icon.svg?v=1"];
+      return Promise.all(icons.map(async (url) => (await fetch(url)).headers.get("Content-Type")));
+    });
+  loopback.server.prependListener("request", answerWithPage);
+  await openApp(page);
+  expect(await fetchedTypes()).toEqual(Array(2).fill("text/html; charset=utf-8"));
+  loopback.server.off("request", answerWithPage);
+  expect(await fetchedTypes()).toEqual(Array(2).fill("image/svg+xml"));
+});
+
 test("the runtime cache keeps the newest 220 assets", async ({ page }) => {
   await openApp(page);
   await page.evaluate(async () => {

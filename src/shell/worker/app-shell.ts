@@ -1,7 +1,7 @@
 /** The caches that let the app start offline. No failure of a cache stops the worker or a request. */
 import { CACHE_PREFIX } from "../../core/platform/service-worker/protocol";
 import { PREFS_CACHE } from "./notify-prefs";
-import { isCacheableResponse } from "./routing";
+import { isCacheableResponse, isPage } from "./routing";
 import { orNull, scope } from "./scope";
 
 const CACHE = CACHE_PREFIX + BUILD_ID;
@@ -77,8 +77,11 @@ export async function answerNavigation({ request }: FetchEvent): Promise<Respons
 
 export async function answerStaticAsset(event: FetchEvent): Promise<Response> {
   const { request } = event;
-  const cached = (await findCached(CACHE, request)) ?? (await findCached(RUNTIME_CACHE, request));
-  if (cached) return cached;
+  for (const cacheName of [CACHE, RUNTIME_CACHE]) {
+    const cached = await findCached(cacheName, request);
+    // The precache takes whatever the network puts in place of a file.
+    if (cached && !isPage(cached)) return cached;
+  }
   const response = await fetch(request);
   if (isCacheableResponse(response)) event.waitUntil(orNull(keepInRuntimeCache(request, response.clone())));
   return response;

@@ -33,10 +33,12 @@ function isStaticAssetUrl({ pathname }: URL): boolean {
   return RUNTIME_SPECIAL.includes(pathname) || RUNTIME_PATH_RE.test(pathname) || RUNTIME_EXT_RE.test(pathname);
 }
 
-export function isCacheableResponse({ ok, headers }: Response): boolean {
-  // No file of the app is a page. A network's sign-in page can answer in place of one.
-  const isPage = /html/i.test(headers.get("Content-Type") ?? "");
+/** No asset of the app is a page, but a network's sign-in page can come in place of one. */
+export const isPage = ({ headers }: Response) => /html/i.test(headers.get("Content-Type") ?? "");
+
+export function isCacheableResponse(response: Response): boolean {
+  const { ok, headers } = response;
   const forbidden = /no-store|private/i.test(headers.get("Cache-Control") ?? "");
   const oversized = Number(headers.get("Content-Length")) > RUNTIME_MAX_BYTES;
-  return ok && !isPage && !forbidden && !oversized;
+  return ok && !isPage(response) && !forbidden && !oversized;
 }
