@@ -6,7 +6,7 @@ import { createChatSurfaceDeferredLoader, createChatSurfaceMediaLoader } from ".
 
 /** Selecting messages, and what clicks inside the open chat do. */
 export function wireChatClicks(app: AppContext) {
-  const { store, layout, media, features, markUserActivity } = app;
+  const { store, layout, features, markUserActivity } = app;
   const chatClickGuard = createChatClickGuard(layout.chat);
   const chatSelectionFeature = createChatSelectionFeature({ store });
   const chatSurfaceActions = createChatSurfaceDeferredLoader(app);
@@ -14,7 +14,6 @@ export function wireChatClicks(app: AppContext) {
   createChatClickFeature({
     store,
     layout,
-    media,
     clickGuard: chatClickGuard,
     selection: chatSelectionFeature,
     deferredActions: chatSurfaceActions,

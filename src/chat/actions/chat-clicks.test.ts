@@ -50,7 +50,6 @@ function chatColumn(state: Partial<AppState> = {}, whenLoaded = (act: () => void
     store,
     layout,
     clickGuard,
-    media: { coarsePointerMq: { matches: false }, anyFinePointerMq: { matches: true } },
     selection: createChatSelectionFeature({ store }),
     mediaActions: feature(),
     navigation: feature(),

@@ -4,7 +4,7 @@ import type { AppLayout } from "../../core/layout/app-layout";
 import type { ChatTarget } from "../../core/model/chat-target";
 import { isRightPanelOnSelectedChat } from "../../core/model/state/right-panel";
 import { getSelectedTarget } from "../../core/model/state/selected-chat";
-import { isMobileLikeUi } from "../../core/platform/device/device-traits";
+import { isCoarsePointerUi, isMobileLikeUi } from "../../core/platform/device/device-traits";
 import { asOneOf, asText } from "../../core/readers";
 import { CONTROLS, findMessageAt, MESSAGE_LINE } from "../gestures/message-target";
 import { type ReplyStartOptions, startReply } from "../gestures/reply-start";
@@ -21,7 +21,6 @@ import { claimSelectionClick, type SelectionClickOptions } from "./selection-cli
 
 interface ChatClickOptions extends SelectionClickOptions, ReplyStartOptions, SearchFieldOptions {
   layout: Pick<AppLayout, "chat" | "chatSearchFooter" | "chatSelectionBar">;
-  media: Record<"coarsePointerMq" | "anyFinePointerMq", Pick<MediaQueryList, "matches">>;
   mediaActions: MediaClickActions;
   deferredActions: {
     handleChatClick: (action: DeferredChatAction, ...click: Parameters<ActionHandler>) => void;
@@ -39,7 +38,7 @@ const PAGE_OPENERS = { dm: "openUserPage", group: "openGroupPage", board: "openB
 
 /** The chat draws controls without handlers; this decides what a click on any of them means. */
 export function createChatClickFeature(options: ChatClickOptions) {
-  const { store, layout, media, clickGuard, selection, deferredActions, navigation } = options;
+  const { store, layout, clickGuard, selection, deferredActions, navigation } = options;
 
   function withOpenChat(act: (chat: ChatTarget) => void): void {
     const chat = getSelectedTarget(store.get());
@@ -99,8 +98,7 @@ export function createChatClickFeature(options: ChatClickOptions) {
   }
 
   function replyOnDoubleClick(event: MouseEvent): void {
-    const touchOnly = media.coarsePointerMq.matches && !media.anyFinePointerMq.matches;
-    if (touchOnly || clickGuard.isChatClickSuppressed() || closestToTarget(event, CONTROLS)) return;
+    if (isCoarsePointerUi() || clickGuard.isChatClickSuppressed() || closestToTarget(event, CONTROLS)) return;
     const clicked = findMessageAt(store.get(), event);
     if (clicked && startReply(options, clicked)) event.preventDefault();
   }

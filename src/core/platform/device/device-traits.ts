@@ -54,7 +54,10 @@ export function isIosStandalone(): boolean {
   return isIosDevice() && isStandaloneDisplay();
 }
 
-/** Whether the main pointer is a finger, whatever the width. */
+/**
+ * Whether the main pointer is a finger or a pen, and no mouse, whatever the width. A laptop keeps its mouse beside a touch
+ * screen, while some phones only list one.
+ */
 export function isCoarsePointerUi(): boolean {
   return matchesMedia("(pointer: coarse)") || matchesMedia("(hover: none)");
 }

@@ -8,7 +8,7 @@ import type { RoomKind } from "../../../core/model/chat-target";
 import { isRightPanelOverlayOpen } from "../../../core/model/state/right-panel";
 import { getSelectedChatKey, isMainPageWithoutModal } from "../../../core/model/state/selected-chat";
 import { setSidebarQuery, TAB_OF_CHATS, withMobileSidebarTab } from "../../../core/model/state/sidebar";
-import { isMobileLikeUi } from "../../../core/platform/device/device-traits";
+import { isCoarsePointerUi, isMobileLikeUi } from "../../../core/platform/device/device-traits";
 import { prefersReducedMotion } from "../../../core/platform/device/media-query";
 import type { Store } from "../../../core/store";
 import { markSidebarScrollReset, takeSidebarScrollReset } from "./scroll-reset";
@@ -93,7 +93,7 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
 
   function focusSidebar(): void {
     // Under a finger, a focused field would raise the keyboard over the list.
-    const hasMouse = media.hoverMq.matches && media.anyFinePointerMq.matches;
+    const hasMouse = !isCoarsePointerUi();
     const search = hasMouse ? sidebar.querySelector(".sidebar-search-input:enabled") : null;
     // After a phone's "send" key, the browser would frame the first tab, whichever is on show.
     const how = hasMouse ? {} : { focusVisible: false };
