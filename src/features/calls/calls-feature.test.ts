@@ -220,9 +220,12 @@ describe("being called", () => {
     expect([calls.phase(), calls.status()]).toEqual(["ringing", "Нет соединения"]);
   });
 
-  test("a phone that may not open a tab takes the call in the window", async () => {
-    fakeDevice({}, ["(hover: none)"]);
-    vi.stubGlobal("open", () => null);
+  test.each([
+    ["a phone that may not open a tab", "(hover: none)", null],
+    ["a laptop with a touch screen", "(any-pointer: coarse)", { document }],
+  ])("%s takes the call in the window", async (_, media, tab) => {
+    fakeDevice({}, [media]);
+    vi.stubGlobal("open", () => tab);
     const calls = setUp();
     calls.invite();
     await calls.acceptCall("c1");

@@ -3,7 +3,7 @@ import { NO_CONNECTION } from "../../core/guards";
 import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { withDialog } from "../../core/model/state/dialogs";
-import { isMobileLikeUi } from "../../core/platform/device/device-traits";
+import { isCoarsePointerUi, isPhoneWidth } from "../../core/platform/device/device-traits";
 import { openNewTab } from "../../core/platform/network/open-url";
 import { asRecord, asText } from "../../core/readers";
 import { raiseSystemNotification } from "../../realtime/notifier/alerts";
@@ -118,7 +118,7 @@ export function createIncomingCalls(context: CallContext, line: CallLine) {
     if (!call) return;
     if (!signal("call_accept", callId)) return showToast(NO_CONNECTION, { kind: "warn", timeoutMs: 5000 });
     stopRinging(callId, true);
-    if (isMobileLikeUi() && moveToNewTab(callId, url)) return;
+    if ((isPhoneWidth() || isCoarsePointerUi()) && moveToNewTab(callId, url)) return;
     context.enterPhase(call, "active", CALL_WAITS);
   }
 
