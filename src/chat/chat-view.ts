@@ -4,7 +4,7 @@ import { type ChatTarget, conversationKey } from "../core/model/chat-target";
 import { EMPTY_MESSAGES } from "../core/model/message";
 import { isChatSearchActive } from "../core/model/state/selected-chat";
 import { clamp } from "../core/numbers";
-import { isMobileLikeUi } from "../core/platform/device/device-traits";
+import { isCoarsePointerUi, isMobileLikeUi } from "../core/platform/device/device-traits";
 import { memoizeLast } from "../core/same-inputs";
 import { getHistorySync } from "../persistence/history/history-sync";
 
@@ -70,6 +70,7 @@ export function describeChatView(state: AppState, target: ChatTarget) {
     /** The viewer lies over the chat. */
     covered: state.modal?.kind === "file_viewer",
     mobileUi: isMobileLikeUi(),
+    hasMouse: !isCoarsePointerUi(),
     timeZone: followTimeZone(),
     peerOnline: contact?.online ?? false,
     /** While messages are still to come, the unread divider must see their count before reading others clears it. */

@@ -23,8 +23,8 @@ export function createChatBars(layout: AppLayout, aux: AuxMounts) {
   }
 
   function renderTop(view: ChatView): void {
-    const { state, key, mobileUi, searchActive } = view;
-    const searchBar = state.chatSearchOpen && !mobileUi && renderChatSearchBar(state);
+    const { state, key, hasMouse, searchActive } = view;
+    const searchBar = state.chatSearchOpen && hasMouse && renderChatSearchBar(state);
     setChatTopShown(layout, true);
     setChildren(chatTop, [renderChatTitle(view), renderPinnedBar(view), searchBar]);
     if (filterTabChanged(searchBar, key, state.chatSearchFilter, searchActive) && searchBar) {

@@ -11,9 +11,16 @@ const RETRY_WAITS: readonly Wait[] = [
   (retry) => setTimeout(retry, 0),
 ];
 
-export function createComposerFocus({ store, input }: { store: Store; input: HTMLTextAreaElement }) {
+interface ComposerFocusOptions {
+  store: Store;
+  input: HTMLTextAreaElement;
+  /** Whether the list of chats lies over the chat, which would get what is typed next unseen. */
+  isCovered: () => boolean;
+}
+
+export function createComposerFocus({ store, input, isCovered }: ComposerFocusOptions) {
   function tryFocus(): boolean {
-    if (!isMainPageWithoutModal(store.get()) || input.disabled) return false;
+    if (!isMainPageWithoutModal(store.get()) || isCovered() || input.disabled) return false;
     focusElement(input);
     input.setSelectionRange(input.value.length, input.value.length);
     return document.activeElement === input;

@@ -64,7 +64,7 @@ test.each<[KeyboardEventInit, Partial<AppState>, string]>([
   [{ key: "F10", shiftKey: true }, {}, "browser"],
   [{ key: "F", shiftKey: true }, signingIn, "browser"],
   [{ key: "f", ctrlKey: true }, { selected: null }, "browser"],
-  [{ key: "а", code: "KeyF", ctrlKey: true }, {}, "find"],
+  [{ key: "а", code: "KeyF", ctrlKey: true }, {}, "close sidebar, find"],
   [{ key: "t", code: "KeyF", ctrlKey: true }, {}, "browser"],
   [{ key: "U", metaKey: true }, { pwaUpdateAvailable: true, updateLatest: "2" }, "apply update"],
   [{ key: "u", ctrlKey: true }, { updateLatest: "2" }, "reload"],

@@ -2,6 +2,7 @@ import { isInputMethodKey } from "../../core/dom/composition";
 import { closestToTarget } from "../../core/dom/event-target";
 import type { AppState } from "../../core/model/app-state";
 import { hasSelectedTarget } from "../../core/model/state/selected-chat";
+import { isCoarsePointerUi } from "../../core/platform/device/device-traits";
 import type { Store } from "../../core/store";
 import { resolveEscapeAction } from "../navigation/back-rules";
 
@@ -58,6 +59,12 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     else store.set({ status: "Обновлений веб-клиента нет" });
   }
 
+  function openChatSearch(): void {
+    // In a narrow window, the list of chats may lie over the chat.
+    on.onCloseMobileSidebar();
+    on.onOpenChatSearch();
+  }
+
   function updateDialogAction(event: KeyboardEvent): KeyAction {
     if (event.key === "Enter" || isShortcut(event, "U")) return on.onReload;
     return MODIFIER_KEYS.has(event.key) ? null : on.onCloseModal;
@@ -85,7 +92,8 @@ export function createHotkeysFeature({ store, hotkeysRoot, ...on }: HotkeysOptio
     if (dialog === "update") return updateDialogAction(event);
     if (dialog === "file_viewer" && direction) return () => on.onFileViewerNavigate(direction);
     if (isShortcut(event, "U")) return lookForUpdate;
-    if (isShortcut(event, "F")) return hasSelectedTarget(state) ? on.onOpenChatSearch : null;
+    // Without a mouse, the search has no field to type into.
+    if (isShortcut(event, "F")) return hasSelectedTarget(state) && !isCoarsePointerUi() ? openChatSearch : null;
     if (event.key === "Escape") return escapeAction(event);
     // Shift+F10 is the keyboard's right click.
     if (event.key === "F10" && event.shiftKey) return null;

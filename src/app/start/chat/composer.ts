@@ -35,10 +35,12 @@ function wireText({ store, layout, features, markUserActivity }: AppContext) {
   composerInputStateFeature.bind();
   createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
+  const { isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
+  const isCovered = () => isMobileSidebarOpen() || isFloatingSidebarOpen();
 
   return {
     composerInputStateFeature,
-    composerFocus: createComposerFocus({ store, input }),
+    composerFocus: createComposerFocus({ store, input, isCovered }),
     composerHelperDraftFeature: createComposerHelperDraftFeature({ store }),
   };
 }
