@@ -65,6 +65,7 @@ test("in a narrow window, no key reaches the chat beneath the list of a new grou
     await openPage(page, "F5", "Создать чат");
     await page.keyboard.type("Поход");
     await page.keyboard.press("Enter");
+    await expect(page.locator(".page-create")).toBeHidden();
     await expect(list).toBeVisible();
   }
 
