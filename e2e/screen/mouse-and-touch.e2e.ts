@@ -1,6 +1,7 @@
 import { chromium, expect, type LaunchOptions, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
+import { menu, openMenuOn } from "../support/menus";
 import { openPage } from "../support/pages";
 import { signIn } from "../support/sign-in";
 
@@ -79,6 +80,9 @@ test("in a narrow window, no key reaches the chat beneath the list of a new grou
   await createGroup();
   await page.keyboard.press("Escape");
   await expect(page.locator(".chat-search-footer")).toBeHidden();
+  await openMenuOn(list.getByText("Поход").first());
+  await page.keyboard.press("Escape");
+  await expect(menu(page)).toBeHidden();
   await page.keyboard.type("Кто идёт?");
   await expect(composer(page)).toHaveValue("");
 });

@@ -11,16 +11,9 @@ const RETRY_WAITS: readonly Wait[] = [
   (retry) => setTimeout(retry, 0),
 ];
 
-interface ComposerFocusOptions {
-  store: Store;
-  input: HTMLTextAreaElement;
-  /** Whether the list of chats lies over the chat, which would get what is typed next unseen. */
-  isCovered: () => boolean;
-}
-
-export function createComposerFocus({ store, input, isCovered }: ComposerFocusOptions) {
+export function createComposerFocus({ store, input }: { store: Store; input: HTMLTextAreaElement }) {
   function tryFocus(): boolean {
-    if (!isMainPageWithoutModal(store.get()) || isCovered() || input.disabled) return false;
+    if (!isMainPageWithoutModal(store.get()) || input.disabled) return false;
     focusElement(input);
     input.setSelectionRange(input.value.length, input.value.length);
     return document.activeElement === input;

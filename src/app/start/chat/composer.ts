@@ -35,12 +35,10 @@ function wireText({ store, layout, features, markUserActivity }: AppContext) {
   composerInputStateFeature.bind();
   createComposerViewportAutosize({ input }).bind();
   createIosInputLock({ input }).bind();
-  const { isMobileSidebarOpen, isFloatingSidebarOpen } = features.sidebarOverlayFeature;
-  const isCovered = () => isMobileSidebarOpen() || isFloatingSidebarOpen();
 
   return {
     composerInputStateFeature,
-    composerFocus: createComposerFocus({ store, input, isCovered }),
+    composerFocus: createComposerFocus({ store, input }),
     composerHelperDraftFeature: createComposerHelperDraftFeature({ store }),
   };
 }

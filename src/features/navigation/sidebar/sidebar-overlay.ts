@@ -17,7 +17,7 @@ const LIST_SETTLED_MS = 120;
 
 interface SidebarOverlayOptions {
   store: Store;
-  layout: Pick<AppLayout, "navOverlay" | "sidebar" | "sidebarBody" | "chatHost">;
+  layout: Pick<AppLayout, "navOverlay" | "sidebar" | "sidebarBody" | "chatHost" | "input">;
   media: MediaQueries;
   /** Whether the chat on show is glued to its end, or rests near it. */
   isChatAtEnd: (chatKey: string) => boolean;
@@ -42,7 +42,7 @@ interface Drawer {
 /** Opens and closes the sidebar on narrow screens, and dims what lies behind a sliding panel. */
 export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
   const { store, media, isChatAtEnd, scrollChatToBottom, closeRightPanel } = options;
-  const { navOverlay, sidebar, sidebarBody, chatHost } = options.layout;
+  const { navOverlay, sidebar, sidebarBody, chatHost, input } = options.layout;
   const mobile: Drawer = {
     query: media.mobileSidebarMq,
     sidebarClass: "sidebar-mobile-open",
@@ -111,6 +111,8 @@ export function createSidebarOverlayFeature(options: SidebarOverlayOptions) {
     drawer.covered = open ? { chatKey, stuck: isStuck(chatKey) } : null;
     sidebar.classList.toggle(drawer.sidebarClass, open);
     document.documentElement.classList.toggle(drawer.rootClass, open);
+    // The chat beneath would get what is typed next, whatever gives its composer the focus: Escape, Tab or a closed menu.
+    input.toggleAttribute("inert", isMobileSidebarOpen() || isFloatingSidebarOpen());
     syncNavOverlay();
 
     if (open) showListFromTop();
