@@ -87,6 +87,31 @@ test("an outage leaves the chats open to read and write in, and ends without a p
   expect(gateway.received("auth").map((frame) => "session" in frame)).toEqual([false, true]);
 });
 
+test("a change of networks leaves no dead connection behind", async ({ openAs, anna, boris, seed, gateway }) => {
+  const page = await openAs(anna);
+  gateway.goSilent();
+  await page.evaluate(() => ["offline", "online"].forEach((name) => void window.dispatchEvent(new Event(name))));
+  seed.message(boris, anna, "Ты где?", { live: true });
+  await expect(chatRow(page, boris.id)).toContainText("Ты где?");
+});
+
+test("where the browser wrongly says that there is no network, messages and photos come all the same", async ({
+  openAs,
+  anna,
+  boris,
+  seed,
+  gateway,
+}) => {
+  await seed.picture(boris, anna);
+  const beOffline = () => Object.defineProperty(navigator, "onLine", { value: false });
+  const page = await openAs(anna, { prepare: (page) => page.addInitScript(beOffline) });
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines img").first()).toBeVisible();
+  gateway.dropSockets(anna);
+  seed.message(boris, anna, "Ты где?", { live: true });
+  await expect(line(page, "Ты где?")).toBeVisible();
+});
+
 test("an edit and a block that were lost with the connection are made after the next sign-in", async ({
   openAs,
   anna,

@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { dropSessionToken, setSessionToken } from "../../core/platform/identity/session-token";
+import { noteServerHeard } from "../../core/platform/network/offline";
 import { stubSockets } from "../../testing/fakes/fake-socket";
 import { setPageHidden } from "../../testing/fakes/fake-tabs";
 import { GatewayClient } from "./gateway-client";
@@ -54,9 +56,10 @@ test("a connection that drops at once is retried no sooner than the jittered flo
   expect(msUntilRetry()).toBe(1700);
 });
 
-test("no attempt is made while offline or hidden, and one follows as soon as that ends", () => {
+test("attempts are few and untold while offline, none while hidden, and one follows as soon as that ends", () => {
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-  const { sockets, statuses } = startClient();
+  const { sockets, statuses, msUntilRetry } = startClient();
+  expect([msUntilRetry(), msUntilRetry()]).toEqual([15_000, 15_000]);
   online.mockReturnValue(true);
   window.dispatchEvent(new Event("online"));
   sockets.latest().accept();
@@ -64,7 +67,7 @@ test("no attempt is made while offline or hidden, and one follows as soon as tha
   setPageHidden(true);
   sockets.latest().drop(1001, "bye");
   vi.advanceTimersByTime(60_000);
-  expect(sockets.all).toHaveLength(1);
+  expect(sockets.all).toHaveLength(4);
   setPageHidden(false);
 
   expect(statuses).toEqual([
@@ -112,15 +115,57 @@ test("a socket that does not open is given up after 20 seconds, and the ones aft
   expect(secondsUntilGivenUp()).toBe(20);
 });
 
-test("a socket that still opens when the network returns makes way for a new one", () => {
-  const { sockets, statuses } = startClient();
-  window.dispatchEvent(new Event("online"));
-  expect(sockets.all.map(({ readyState }) => readyState)).toEqual([WebSocket.CLOSING, WebSocket.CONNECTING]);
+test("a browser that is wrong about being offline is believed no more once the server is heard", () => {
+  vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  const { sockets, statuses, msUntilRetry } = startClient();
   sockets.latest().accept();
-  window.dispatchEvent(new Event("online"));
-  vi.advanceTimersByTime(60_000);
-  expect(sockets.all).toHaveLength(2);
-  expect(statuses.slice(-2)).toEqual(["connecting", "connected"]);
+  noteServerHeard();
+  vi.advanceTimersByTime(10_000);
+  expect(msUntilRetry()).toBe(400);
+  expect(statuses).toEqual(["disconnected: offline", "connected", "disconnected: code=1006", "connecting"]);
+});
+
+describe("when the network returns, a socket", () => {
+  const message = { type: "send", to: "7", text: "да" } as const;
+  const chunk = { type: "file_chunk", file_id: "f", seq: 0, data: "" } as const;
+  const history = { type: "history", peer: "7", limit: 1 } as const;
+
+  test.each<[string, boolean, OutgoingFrame[]]>([
+    ["that is idle makes way for a new one", false, []],
+    ["that only owes what can be asked again does too", false, [history]],
+    ["that has carried a whole file does too", false, [chunk, { type: "file_upload_complete", file_id: "f" }]],
+    ["that may still deliver a text is kept, or the text would arrive twice", true, [message]],
+    ["that carries a file is kept", true, [chunk]],
+  ])("%s", (_, isKept, frames) => {
+    const { client, sockets, statuses } = startClient();
+    sockets.latest().accept();
+    for (const frame of frames) client.send(frame);
+    window.dispatchEvent(new Event("online"));
+    expect(sockets.all).toHaveLength(isKept ? 1 : 2);
+    expect(statuses.slice(2)).toEqual(isKept ? [] : ["connecting"]);
+  });
+
+  test("that still owes an answer is given up once that has taken as long again", () => {
+    const { client, sockets } = startClient();
+    sockets.latest().accept();
+    client.send(message);
+    vi.advanceTimersByTime(6000);
+    window.dispatchEvent(new Event("online"));
+    vi.advanceTimersByTime(12_000);
+    expect(sockets.all).toHaveLength(1);
+    vi.advanceTimersByTime(13_000);
+    expect(sockets.all).toHaveLength(2);
+  });
+
+  test("that still opens makes way for a new one, and one with a call is kept", () => {
+    const { client, sockets } = startClient();
+    client.keepWhileHidden("call", true);
+    window.dispatchEvent(new Event("online"));
+    expect(sockets.all.map(({ readyState }) => readyState)).toEqual([WebSocket.CLOSING, WebSocket.CONNECTING]);
+    sockets.latest().accept();
+    window.dispatchEvent(new Event("online"));
+    expect(sockets.all).toHaveLength(2);
+  });
 });
 
 test("the late close of a superseded socket leaves its successor alone", () => {
@@ -283,6 +328,20 @@ describe("a socket on which nothing comes in any more", () => {
     }
     expect(sockets.all).toHaveLength(1);
   });
+});
+
+test.each([
+  ["nothing comes in is given up within seconds", false, 2],
+  ["something comes in is kept", true, 1],
+])("after a night's sleep, a socket on which %s", (_, isAlive, count) => {
+  const { sockets } = startClient();
+  sockets.latest().accept();
+  vi.advanceTimersByTime(3000);
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  vi.advanceTimersByTime(4000);
+  if (isAlive) sockets.latest().push({ type: "presence_update" });
+  vi.advanceTimersByTime(6000);
+  expect(sockets.all).toHaveLength(count);
 });
 
 test("a file's offer is recognised in an answer without its id only while no other is unanswered", () => {

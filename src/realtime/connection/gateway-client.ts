@@ -1,8 +1,9 @@
 import { errorSummaryText } from "../../core/format/error-text";
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { isOffline } from "../../core/platform/network/offline";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { parseJson } from "../../core/readers";
-import type { Gateway, GatewayRole, HiddenNeed, SocketListener } from "./gateway";
+import type { ConnectionStatus, Gateway, GatewayRole, HiddenNeed, SocketListener } from "./gateway";
 import { deliverFrame, readGatewayMessage } from "./inbound-frame";
 import { createOfferAnswers } from "./offer-answers";
 import { reconnectDelayMs } from "./reconnect-delay";
@@ -11,6 +12,8 @@ import { watchForSilence } from "./silence-watch";
 
 const PING_INTERVAL_MS = 10_000;
 const STABLE_AFTER_MS = 10_000;
+/** How often the browser's word is put to the test that there is no network. */
+const OFFLINE_RETRY_MS = 15_000;
 /** On a dead network path the browser itself would wait for minutes, also after the network has come back. */
 const MAX_OPENING_MS = 20_000;
 /** On a slow link, a new socket needs so long to get past the photos that are on their way. */
@@ -24,7 +27,7 @@ declare global {
 type Timer = ReturnType<typeof setTimeout> | undefined;
 type Obstacle = "offline" | "background";
 
-/** One WebSocket that pings and reconnects by itself, but makes no attempt while offline or needlessly hidden. */
+/** One WebSocket that pings and reconnects by itself, but makes few attempts while offline, and none needlessly hidden. */
 export class GatewayClient implements Gateway {
   private socket: WebSocket | null = null;
   private reconnectTimer: Timer;
@@ -40,6 +43,7 @@ export class GatewayClient implements Gateway {
   private maxOpeningMs = MAX_OPENING_MS;
   private attempts = 0;
   private lastOpenAt = 0;
+  private reported: ConnectionStatus["conn"] | null = null;
   private manualClose = false;
 
   constructor(
@@ -59,12 +63,8 @@ export class GatewayClient implements Gateway {
 
     this.awaitReturn();
     const [obstacle] = this.currentObstacles();
-    if (obstacle) {
-      this.listener.onStatus({ conn: "disconnected", detail: obstacle });
-      return;
-    }
-    this.listener.onStatus({ conn: "connecting" });
-    this.openSocket();
+    this.report(obstacle ? { conn: "disconnected", detail: obstacle } : { conn: "connecting" });
+    if (!this.isResting()) this.openSocket();
   }
 
   send(frame: OutgoingFrame, tag?: SendTag): boolean {
@@ -101,8 +101,8 @@ export class GatewayClient implements Gateway {
     this.cancelPendingWork();
     this.socket.close();
     this.held = [];
-    this.listener.onStatus({ conn: "connecting" });
-    this.listener.onStatus({ conn: "connected" });
+    this.report({ conn: "connecting" });
+    this.report({ conn: "connected" });
     this.openSocket();
   }
 
@@ -156,6 +156,7 @@ export class GatewayClient implements Gateway {
     const ping = () => this.write({ type: "ping" });
     const { held } = this;
     this.cancelPendingWork();
+    this.awaitReturn();
     this.maxOpeningMs = MAX_OPENING_MS;
     this.lastOpenAt = Date.now();
     this.pingTimer = setInterval(ping, PING_INTERVAL_MS);
@@ -163,13 +164,17 @@ export class GatewayClient implements Gateway {
       this.attempts = 0;
     }, STABLE_AFTER_MS);
     this.offerAnswers = createOfferAnswers();
-    this.silenceWatch = watchForSilence(socket, () => this.giveUp(socket));
+    this.silenceWatch = watchForSilence(socket, {
+      isKept: () => isPageHidden() || this.hiddenNeeds.has("call"),
+      onDeadRoute: () => this.giveUp(socket),
+      onDoubt: () => this.replaceSocket(),
+    });
     this.signInOrder = createSignInOrder(
       (frame) => deliverFrame(frame, () => this.listener.onMessage(frame)),
       () => this.renew(),
     );
     if (held) for (const frame of held) this.write(frame);
-    else this.listener.onStatus({ conn: "connected" });
+    else this.report({ conn: "connected" });
     ping();
   }
 
@@ -189,31 +194,46 @@ export class GatewayClient implements Gateway {
     this.handleLoss("timeout");
   }
 
+  /** For a socket that may have lost its path. Nothing has failed yet, so nobody is told of a loss. */
+  private replaceSocket(): void {
+    this.socket?.close();
+    this.connect();
+  }
+
   private handleLoss(detail: string): void {
     this.cancelPendingWork();
     // The reconnect is planned before the listener hears of the loss: if the listener throws, the client still returns.
     if (!this.manualClose) this.scheduleReconnect();
-    this.listener.onStatus({ conn: "disconnected", ...(detail && { detail }) });
+    this.report({ conn: "disconnected", ...(detail && { detail }) });
+  }
+
+  private report(status: ConnectionStatus): void {
+    // On a device without a network, nobody is told of each vain attempt.
+    const isKnown = status.conn === "disconnected" && this.reported === "disconnected" && isOffline();
+    this.reported = status.conn;
+    if (!isKnown) this.listener.onStatus(status);
   }
 
   private scheduleReconnect(): void {
     this.awaitReturn();
-    if (this.currentObstacles().length > 0) return;
-    const delayMs = reconnectDelayMs(this.attempts++, Date.now() - this.lastOpenAt);
+    if (this.isResting()) return;
+    const delayMs = isOffline() ? OFFLINE_RETRY_MS : reconnectDelayMs(this.attempts++, Date.now() - this.lastOpenAt);
     this.reconnectTimer = setTimeout(() => this.connect(), delayMs);
   }
 
   /**
    * The return of the network, or of the user, ends the obstacle or the pause that there is. That of the network also ends
-   * an attempt that is under way.
+   * an attempt that is under way, and a connection that can be had anew at no cost.
    */
   private awaitReturn(): void {
     const wait = new AbortController();
     const retry = ({ type }: Event) => {
-      // A socket that was to open without a network would notice its return only seconds later.
-      if (type === "online") this.socket?.close();
       // Another listener of the same event may have closed this client.
-      if (!this.manualClose && (type === "online" || !isPageHidden())) this.connect();
+      if (this.manualClose) return;
+      if (type === "online" && this.silenceWatch) this.silenceWatch.onNetworkReturn();
+      // A socket that was to open without a network would notice its return only seconds later.
+      else if (type === "online") this.replaceSocket();
+      else if (!isPageHidden()) this.connect();
     };
     window.addEventListener("online", retry, { signal: wait.signal });
     document.addEventListener("visibilitychange", retry, { signal: wait.signal });
@@ -226,15 +246,20 @@ export class GatewayClient implements Gateway {
     clearTimeout(this.stableTimer);
     clearInterval(this.pingTimer);
     this.silenceWatch?.stop();
+    this.silenceWatch = null;
     this.cancelWait?.();
     this.cancelWait = null;
     this.held = null;
   }
 
+  private isResting(): boolean {
+    return isPageHidden() && this.hiddenNeeds.size === 0;
+  }
+
   private currentObstacles(): Obstacle[] {
     const obstacles: Obstacle[] = [];
-    if (navigator.onLine === false) obstacles.push("offline");
-    if (isPageHidden() && this.hiddenNeeds.size === 0) obstacles.push("background");
+    if (isOffline()) obstacles.push("offline");
+    if (this.isResting()) obstacles.push("background");
     return obstacles;
   }
 

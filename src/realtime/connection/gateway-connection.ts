@@ -1,5 +1,6 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { noteServerHeard } from "../../core/platform/network/offline";
 import { withConnectionStatus } from "./connection-state";
 import type { EarlyGateway, FrameCode } from "./early-gateway";
 import type { ConnectionStatus, Gateway, GatewayListener, GatewayRole } from "./gateway";
@@ -39,6 +40,7 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
 
   const listener: GatewayListener = {
     onMessage(frame) {
+      noteServerHeard();
       options.noteAnswer(frame);
       routeInbound(frame, options);
     },

@@ -1,18 +1,43 @@
 import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
+import { MINUTE_MS } from "../../core/units";
 
 const CHECK_MS = 5000;
-const MAX_SILENCE_MS = 45_000;
+const MAX_SILENT_CHECKS = 9;
+const SLEEP_MS = 2 * MINUTE_MS;
+
+interface SilenceWatchOptions {
+  /** Whether the page needs this very socket, whatever has become of its path. */
+  isKept: () => boolean;
+  onDeadRoute: () => void;
+  /** The path may be dead, and a new socket costs nothing. */
+  onDoubt: () => void;
+}
 
 /**
  * Notices a connection whose network path is dead. The browser keeps such a socket open for minutes, and whatever is
  * written to it vanishes. The server does not answer pings, so the only sign is silence after a frame that it always
  * answers. A running upload can delay that frame: as long as the socket's unsent bytes grow fewer, the path is alive.
  */
-export function watchForSilence(socket: Pick<WebSocket, "bufferedAmount">, onDeadRoute: () => void) {
-  const awaited: (readonly string[])[] = [];
+export function watchForSilence(
+  socket: Pick<WebSocket, "bufferedAmount">,
+  { isKept, onDeadRoute, onDoubt }: SilenceWatchOptions,
+) {
+  const awaited: OutgoingFrame[] = [];
+  const uploads = new Set<string>();
   let silentChecks = 0;
+  let maxSilentChecks = MAX_SILENT_CHECKS;
   let backlog = 0;
+  let checkedAt = Date.now();
+  let hasSlept = false;
+
+  /**
+   * Whether a new socket in this one's place would cost something. A file that goes through the socket is lost with it. A
+   * text without an answer may still arrive after the socket's end, and would be there twice.
+   */
+  function isNeeded(): boolean {
+    return isKept() || uploads.size > 0 || awaited.some((frame) => traitsOf(frame).unsent !== "kept");
+  }
 
   // Counts silent checks and not the time since the last frame. A page that was frozen for minutes would otherwise give
   // up a good connection, before it has handled the frames that came in meanwhile.
@@ -23,17 +48,31 @@ export function watchForSilence(socket: Pick<WebSocket, "bufferedAmount">, onDea
     const isDraining = left > 0 && left < backlog;
     backlog = left;
     silentChecks = awaited.length === 0 || isDraining ? 0 : silentChecks + 1;
-    if (silentChecks > MAX_SILENCE_MS / CHECK_MS) onDeadRoute();
+    if (silentChecks > maxSilentChecks) onDeadRoute();
+    // Few paths outlast a night's sleep, so one check without news is enough then.
+    else if (hasSlept && !isNeeded()) onDoubt();
+    hasSlept ||= Date.now() - checkedAt > SLEEP_MS;
+    checkedAt = Date.now();
   }, CHECK_MS);
 
   return {
+    /** The path may have gone with the former network. */
+    onNetworkReturn(): void {
+      if (!isNeeded()) onDoubt();
+      // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before
+      // it has taken as long again.
+      else if (uploads.size === 0) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
+    },
     onWritten(frame: OutgoingFrame): void {
-      const { answers } = traitsOf(frame);
-      if (answers) awaited.push(answers);
+      if (frame.type === "file_chunk") uploads.add(frame.file_id);
+      if (frame.type === "file_upload_complete") uploads.delete(frame.file_id);
+      if (traitsOf(frame).answers) awaited.push(frame);
     },
     onHeard(type: string): void {
       silentChecks = 0;
-      const index = awaited.findIndex((answers) => type === "error" || answers.includes(type));
+      maxSilentChecks = MAX_SILENT_CHECKS;
+      hasSlept = false;
+      const index = awaited.findIndex((frame) => type === "error" || traitsOf(frame).answers?.includes(type));
       if (index >= 0) awaited.splice(index, 1);
     },
     stop: () => clearInterval(timer),

@@ -1,5 +1,6 @@
 import { createDebouncer } from "../../core/async/debounce";
 import { clamp } from "../../core/numbers";
+import { isOffline } from "../../core/platform/network/offline";
 import { isNewerBuild } from "../../core/platform/updates/build-id";
 import { getStabilityHoldRemainingMs, readStabilityHold } from "../../core/platform/updates/stability-hold";
 import type { Store } from "../../core/store";
@@ -104,7 +105,7 @@ export function createAutoApply(store: Store, probes: ActivityProbes, applyUpdat
       recordAutoApplyTry(workerId);
       isRestarting = true;
       await applyUpdate({ mode: "auto", buildId: workerId });
-    } else if (missedId && navigator.onLine && claimAutomaticReset(missedId)) {
+    } else if (missedId && !isOffline() && claimAutomaticReset(missedId)) {
       await resetPwaInstallation(store, { workerId, releasedId: missedId });
     } else postpone("auto_wait", updateLatest ?? "unknown");
   }

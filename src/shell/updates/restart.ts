@@ -3,6 +3,7 @@
  * only copy, so both refuse.
  */
 import { NO_CONNECTION } from "../../core/guards";
+import { isOffline } from "../../core/platform/network/offline";
 import { clearActiveBuildId, setActiveBuildId } from "../../core/platform/updates/build-id";
 import { reloadPage } from "../../core/platform/updates/reload";
 import { removeWorkerInstallation } from "../../core/platform/updates/service-worker-support";
@@ -12,8 +13,8 @@ import { appendPwaUpdateLog } from "./update-log";
 import { UPDATE_TEXTS } from "./update-texts";
 
 function requireNetwork(store: Store): boolean {
-  if (!navigator.onLine) store.set({ status: NO_CONNECTION });
-  return navigator.onLine;
+  if (isOffline()) store.set({ status: NO_CONNECTION });
+  return !isOffline();
 }
 
 export function restartInto(buildId: string): void {

@@ -1,5 +1,6 @@
 import { type LazyModule, lazyModule } from "../../async/lazy-module";
 import { errorSummaryText } from "../../format/error-text";
+import { isOffline } from "../network/offline";
 import { dispatchPwaEvent } from "../service-worker/window-events";
 import { tabStorage } from "../storage";
 import { hasLiveWork } from "./live-work";
@@ -33,7 +34,7 @@ export function recoverFromLazyImportError(error: unknown, tag = "lazy_import"):
   dispatchPwaEvent("tolvira:pwa-sw-error", { error: `${LAZY_IMPORT_ERROR}${tag}:${errorSummaryText(error)}` });
 
   // Without a network, recovery would throw away the running app, and its session, with nothing to replace it.
-  if (!navigator.onLine || !isServerInReach() || isStabilityHoldActive() || hasLiveWork()) return false;
+  if (isOffline() || !isServerInReach() || isStabilityHoldActive() || hasLiveWork()) return false;
   return claimTheOneReload() && reloadPage({ forceRecover: true });
 }
 

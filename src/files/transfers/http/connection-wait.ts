@@ -1,3 +1,4 @@
+import { isOffline } from "../../../core/platform/network/offline";
 import type { Store } from "../../../core/store";
 
 /**
@@ -6,7 +7,7 @@ import type { Store } from "../../../core/store";
  */
 export async function waitForConnection(store: Store, signal?: AbortSignal): Promise<boolean> {
   // The socket may seem open for most of a minute after the network has gone, so the browser is asked as well.
-  const isReachable = () => navigator.onLine !== false && store.get().authed;
+  const isReachable = () => !isOffline() && store.get().authed;
   if (isReachable()) return false;
   const listening = new AbortController();
   await new Promise<void>((resolve) => {
