@@ -338,7 +338,7 @@ for (const hasWorker of [true, false]) {
 
     const buildId = await buildRelease(info.outputPath("release"));
     gateway.serveSite(info.outputPath("release"));
-    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await page.evaluate(() => dispatchEvent(new Event("focus")));
     await waitForLoads(page, 2);
     await signIn(page, anna);
     await letTimePass(page, 60);
