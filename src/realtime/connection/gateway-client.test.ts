@@ -128,14 +128,17 @@ test("a browser that is wrong about being offline is believed no more once the s
 describe("when the network returns, a socket", () => {
   const message = { type: "send", to: "7", text: "да" } as const;
   const chunk = { type: "file_chunk", file_id: "f", seq: 0, data: "" } as const;
+  const complete = { type: "file_upload_complete", file_id: "f" } as const;
   const history = { type: "history", peer: "7", limit: 1 } as const;
+  const typed = { type: "auth", id: "7", password: "1" } as const;
 
   test.each<[string, boolean, OutgoingFrame[]]>([
     ["that is idle makes way for a new one", false, []],
     ["that only owes what can be asked again does too", false, [history]],
-    ["that has carried a whole file does too", false, [chunk, { type: "file_upload_complete", file_id: "f" }]],
     ["that may still deliver a text is kept, or the text would arrive twice", true, [message]],
-    ["that carries a file is kept", true, [chunk]],
+    ["that may still answer a typed password is kept", true, [typed]],
+    ["that may still answer a call is kept", true, [{ type: "call_create", local_id: "c", mode: "audio", peer: "7" }]],
+    ["that may still deliver a file is kept", true, [chunk, complete]],
   ])("%s", (_, isKept, frames) => {
     const { client, sockets, statuses } = startClient();
     sockets.latest().accept();
@@ -157,14 +160,29 @@ describe("when the network returns, a socket", () => {
     expect(sockets.all).toHaveLength(2);
   });
 
-  test("that still opens makes way for a new one, and one with a call is kept", () => {
+  test("that brings a file is kept, but makes way if nothing more comes", () => {
+    const { sockets } = startClient();
+    sockets.latest().accept();
+    sockets.latest().push({ type: "file_chunk", file_id: "f", data: "" });
+    window.dispatchEvent(new Event("online"));
+    vi.advanceTimersByTime(50_000);
+    expect(sockets.all).toHaveLength(1);
+    vi.advanceTimersByTime(20_000);
+    expect(sockets.all).toHaveLength(2);
+  });
+
+  test("that still opens makes way for a new one, and one with a call does when the call is over", () => {
     const { client, sockets } = startClient();
     client.keepWhileHidden("call", true);
     window.dispatchEvent(new Event("online"));
     expect(sockets.all.map(({ readyState }) => readyState)).toEqual([WebSocket.CLOSING, WebSocket.CONNECTING]);
     sockets.latest().accept();
     window.dispatchEvent(new Event("online"));
+    vi.advanceTimersByTime(60_000);
     expect(sockets.all).toHaveLength(2);
+    client.keepWhileHidden("call", false);
+    vi.advanceTimersByTime(5000);
+    expect(sockets.all).toHaveLength(3);
   });
 });
 

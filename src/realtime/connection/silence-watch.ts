@@ -5,6 +5,8 @@ import { MINUTE_MS } from "../../core/units";
 const CHECK_MS = 5000;
 const MAX_SILENT_CHECKS = 9;
 const SLEEP_MS = 2 * MINUTE_MS;
+/** The system delivers a file's last pieces some time after the page has written them, and no answer tells when. */
+const FILE_DELIVERY_MS = MINUTE_MS;
 
 interface SilenceWatchOptions {
   /** Whether the page needs this very socket, whatever has become of its path. */
@@ -13,6 +15,10 @@ interface SilenceWatchOptions {
   /** The path may be dead, and a new socket costs nothing. */
   onDoubt: () => void;
 }
+
+/** Whoever needs the answer asks again after the next sign-in. */
+const isAskedAgain = (frame: OutgoingFrame) =>
+  frame.type === "history" || frame.type === "file_get" || "session" in frame;
 
 /**
  * Notices a connection whose network path is dead. The browser keeps such a socket open for minutes, and whatever is
@@ -24,19 +30,32 @@ export function watchForSilence(
   { isKept, onDeadRoute, onDoubt }: SilenceWatchOptions,
 ) {
   const awaited: OutgoingFrame[] = [];
-  const uploads = new Set<string>();
   let silentChecks = 0;
   let maxSilentChecks = MAX_SILENT_CHECKS;
   let backlog = 0;
   let checkedAt = Date.now();
-  let hasSlept = false;
+  let carriedFileAt = 0;
+  /** Nothing has come in since the network returned, or the device woke up. */
+  let isDoubted = false;
+
+  const carriesFile = () => socket.bufferedAmount > 0 || Date.now() - carriedFileAt < FILE_DELIVERY_MS;
 
   /**
    * Whether a new socket in this one's place would cost something. A file that goes through the socket is lost with it. A
    * text without an answer may still arrive after the socket's end, and would be there twice.
    */
-  function isNeeded(): boolean {
-    return isKept() || uploads.size > 0 || awaited.some((frame) => traitsOf(frame).unsent !== "kept");
+  const isNeeded = () => isKept() || carriesFile() || !awaited.every(isAskedAgain);
+
+  function noteFile(type: string): void {
+    if (type === "file_chunk") carriedFileAt = Date.now();
+  }
+
+  /** The path may have gone with the former network, and few outlast a night's sleep. */
+  function doubt(): void {
+    isDoubted = true;
+    // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before it
+    // has taken as long again.
+    if (!carriesFile()) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
   }
 
   // Counts silent checks and not the time since the last frame. A page that was frozen for minutes would otherwise give
@@ -49,29 +68,25 @@ export function watchForSilence(
     backlog = left;
     silentChecks = awaited.length === 0 || isDraining ? 0 : silentChecks + 1;
     if (silentChecks > maxSilentChecks) onDeadRoute();
-    // Few paths outlast a night's sleep, so one check without news is enough then.
-    else if (hasSlept && !isNeeded()) onDoubt();
-    hasSlept ||= Date.now() - checkedAt > SLEEP_MS;
+    else if (isDoubted && !isNeeded()) onDoubt();
+    else if (Date.now() - checkedAt > SLEEP_MS) doubt();
     checkedAt = Date.now();
   }, CHECK_MS);
 
   return {
-    /** The path may have gone with the former network. */
     onNetworkReturn(): void {
+      doubt();
       if (!isNeeded()) onDoubt();
-      // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before
-      // it has taken as long again.
-      else if (uploads.size === 0) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
     },
     onWritten(frame: OutgoingFrame): void {
-      if (frame.type === "file_chunk") uploads.add(frame.file_id);
-      if (frame.type === "file_upload_complete") uploads.delete(frame.file_id);
+      noteFile(frame.type);
       if (traitsOf(frame).answers) awaited.push(frame);
     },
     onHeard(type: string): void {
+      noteFile(type);
       silentChecks = 0;
       maxSilentChecks = MAX_SILENT_CHECKS;
-      hasSlept = false;
+      isDoubted = false;
       const index = awaited.findIndex((frame) => type === "error" || traitsOf(frame).answers?.includes(type));
       if (index >= 0) awaited.splice(index, 1);
     },

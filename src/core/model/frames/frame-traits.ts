@@ -50,7 +50,7 @@ const FRAME_TRAITS = {
   pwa_push_unsubscribe: { unsent: "kept" },
 
   // The caller may have hung up meanwhile, or been told that nobody answers, and called again. Then no phone may ring.
-  call_create: { unsent: "refused", wait: "dialog" },
+  call_create: { unsent: "refused", wait: "dialog", answers: ["call_create_result"] },
   call_invite_ack: { unsent: "kept" },
   call_accept: { unsent: "refused" },
   call_reject: { unsent: "kept" },
