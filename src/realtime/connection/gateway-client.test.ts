@@ -160,6 +160,16 @@ describe("when the network returns, a socket", () => {
     expect(sockets.all).toHaveLength(2);
   });
 
+  test("that has just been heard makes way only if nothing more comes", () => {
+    const { sockets } = startClient();
+    sockets.latest().accept();
+    sockets.latest().push({ type: "presence_update" });
+    window.dispatchEvent(new Event("online"));
+    expect(sockets.all).toHaveLength(1);
+    vi.advanceTimersByTime(5000);
+    expect(sockets.all).toHaveLength(2);
+  });
+
   test("that brings a file is kept, but makes way if nothing more comes", () => {
     const { sockets } = startClient();
     sockets.latest().accept();

@@ -5,6 +5,8 @@ import { MINUTE_MS } from "../../core/units";
 const CHECK_MS = 5000;
 const MAX_SILENT_CHECKS = 9;
 const SLEEP_MS = 2 * MINUTE_MS;
+/** The browser tells of the network's return somewhat late. */
+const RETURN_MS = 1000;
 /** The system delivers a file's last pieces some time after the page has written them, and no answer tells when. */
 const FILE_DELIVERY_MS = MINUTE_MS;
 
@@ -34,6 +36,7 @@ export function watchForSilence(
   let maxSilentChecks = MAX_SILENT_CHECKS;
   let backlog = 0;
   let checkedAt = Date.now();
+  let heardAt = 0;
   let carriedFileAt = 0;
   /** Nothing has come in since the network returned, or the device woke up. */
   let isDoubted = false;
@@ -76,7 +79,8 @@ export function watchForSilence(
   return {
     onNetworkReturn(): void {
       doubt();
-      if (!isNeeded()) onDoubt();
+      // What has just been heard may be the first answer after the return. Then the next check decides.
+      if (Date.now() - heardAt > RETURN_MS && !isNeeded()) onDoubt();
     },
     onWritten(frame: OutgoingFrame): void {
       noteFile(frame.type);
@@ -84,6 +88,7 @@ export function watchForSilence(
     },
     onHeard(type: string): void {
       noteFile(type);
+      heardAt = Date.now();
       silentChecks = 0;
       maxSilentChecks = MAX_SILENT_CHECKS;
       isDoubted = false;
