@@ -1,7 +1,7 @@
 // Every operation is one transaction, and answers null when the database failed or is missing.
 import { type ChatMessage, serverMessageId } from "../../core/model/message";
 import { resultOf } from "../../core/platform/database-result";
-import { asRecord } from "../../core/readers";
+import { asList, asRecord } from "../../core/readers";
 import { normalizeStoredMessage } from "../messages/stored-message";
 import { type CacheStores, convoRange, transact } from "./cache-database";
 import { emptyMeta, type HistoryCacheMeta, metaAfterWrite, type PageOrigin, readMeta } from "./cache-meta";
@@ -11,6 +11,8 @@ const MAX_CONVO_LENGTH = 160;
 const MAX_ROWS_PER_READ = 800;
 const PRUNE_AFTER_OLDER_PAGE_MS = 700;
 const PRUNE_DELAY_MS = 1400;
+/** Looking up which messages of a chat are stored takes as long as deleting so many. */
+const MAX_UNCHECKED_DELETES = 300;
 
 /** Rows, oldest first, and the meta of the same instant. */
 export interface CachedPage {
@@ -40,8 +42,10 @@ async function getMeta({ convos }: CacheStores, uid: string, key: string) {
   return readMeta(await resultOf(convos.get([uid, convoOf(key)])));
 }
 
-async function deleteRows({ messages, byConvo }: CacheStores, range: IDBKeyRange): Promise<void> {
-  for (const key of await resultOf(byConvo.getAllKeys(range))) messages.delete(key);
+/** All rows of the range, or those with one of the ids. */
+async function deleteRows({ messages, byConvo }: CacheStores, range: IDBKeyRange, ids?: ReadonlySet<unknown>) {
+  for (const key of await resultOf(byConvo.getAllKeys(range)))
+    if (!ids || ids.has(asList(key)[1])) messages.delete(key);
 }
 
 async function writePage(stores: CacheStores, uid: string, { key, lines, origin = {} }: CacheablePage): Promise<void> {
@@ -91,9 +95,11 @@ export function updateMessage(uid: string, id: number, update: (line: ChatMessag
   });
 }
 
-export function deleteMessages(uid: string, ids: Iterable<number>) {
-  return transact("readwrite", ({ messages }) => {
-    for (const id of ids) messages.delete([uid, id]);
+/** With each page the server may list all that was ever deleted in the chat, which can be far more than is stored. */
+export function deleteMessages(uid: string, key: string, ids: ReadonlySet<number>) {
+  return transact("readwrite", (stores) => {
+    if (ids.size > MAX_UNCHECKED_DELETES) return deleteRows(stores, convoRange(uid, convoOf(key)), ids);
+    for (const id of ids) stores.messages.delete([uid, id]);
   });
 }
 

@@ -60,7 +60,7 @@ test("edits, deletions and clearing touch one user's rows only", async () => {
   await write(newest([1, 2]));
   await write(newest([1, 2]), PEER_KEY, "other");
   void updateCachedMessage(SELF_ID, 1, (line) => ({ ...line, text: "edited" }));
-  void deleteCachedMessages(SELF_ID, [2]);
+  void deleteCachedMessages(SELF_ID, PEER_KEY, new Set([2]));
   const texts = async (userId: string) =>
     (await readCachedHistoryTail(userId, PEER_KEY, { limit: 10 })).rows.map((line) => line.text);
   expect(await texts(SELF_ID)).toEqual(["edited"]);
@@ -68,6 +68,18 @@ test("edits, deletions and clearing touch one user's rows only", async () => {
   await clearHistoryCacheForUser(SELF_ID);
   expect(await getHistoryCacheStats(SELF_ID)).toEqual({ messages: 0, convos: 0 });
   expect(await texts("other")).toEqual(["message 1", "message 2"]);
+});
+
+test("of a long list of deleted messages, only those that are stored for the chat cost time", async () => {
+  await write(newest([1, 2, 3]));
+  await write(newest([4]), "room:other");
+  const deletions = vi.spyOn(IDBObjectStore.prototype, "delete");
+  void write([[5], {}]);
+  await deleteCachedMessages(SELF_ID, PEER_KEY, new Set(idRange(2, 30_000)));
+  expect(deletions).toHaveBeenCalledTimes(3);
+  const idsOf = async (key: string) =>
+    (await readCachedHistoryTail(SELF_ID, key, { limit: 10 })).rows.map(({ id }) => id);
+  expect([await idsOf(PEER_KEY), await idsOf("room:other")]).toEqual([[1], [4]]);
 });
 
 test("pruning goes in steps down to the keep limit, and lets the pruned messages be asked for again", async () => {

@@ -35,8 +35,8 @@ export function updateCachedMessage(userId: UserId, id: number, update: (line: C
   return run(userId, (cache, uid) => cache.updateMessage(uid, id, update));
 }
 
-export function deleteCachedMessages(userId: UserId, ids: Iterable<number>) {
-  return run(userId, (cache, uid) => cache.deleteMessages(uid, ids));
+export function deleteCachedMessages(userId: UserId, key: string, ids: ReadonlySet<number>) {
+  return run(userId, (cache, uid) => cache.deleteMessages(uid, key, ids));
 }
 
 export function clearCachedConversation(userId: UserId, key: string) {

@@ -64,7 +64,7 @@ export function removeDeletedMessages(
     return deletion.next;
   });
 
-  void deleteCachedMessages(selfId, ids);
+  void deleteCachedMessages(selfId, key, ids);
   for (const fileId of orphans) {
     releaseObjectUrl(fileThumbs[fileId]?.url);
     void deleteCachedFileBlob(selfId, fileId);
