@@ -30,7 +30,7 @@ function candidateOf(message: ChatMessage): PreviewCandidate | [] {
 export function createPreviewAutoFetchFeature(options: PreviewLoaderOptions & VisiblePreviewsOptions) {
   const { store, deviceCaps, chatHost } = options;
   const loader = createPreviewLoader(options);
-  const autoFetchVisiblePreviews = createVisiblePass(options, loader);
+  const autoFetchVisiblePreviews = createVisiblePass(options, loader, scheduleAutoFetchVisiblePreviews);
   const warmupTimer = createDebouncer(() => void warmupCachedPreviews(), PREVIEW_WARMUP_DEBOUNCE_MS);
   const visibleFrame = oncePerFrame(() => {
     visibleScheduled = false;

@@ -57,6 +57,18 @@ test("previews near the screen come from the cache or else from the server, even
   expect(requested()).toEqual(["f2"]);
 });
 
+test("what is on the screen does not wait for the photos that were scrolled past meanwhile", async () => {
+  const { files, chatHost, requested } = fileRuntime();
+  for (const n of numbers(5)) {
+    chatHost.replaceChildren();
+    drawPreview(chatHost, `f${n}`);
+    files.previewAutoFetchFeature.scheduleAutoFetchVisiblePreviews();
+    vi.advanceTimersToNextFrame();
+  }
+  await settle();
+  expect(requested()).toEqual(["f1", "f5"]);
+});
+
 test.each([
   ["shows a photo that it would fetch for a preview", 20 * MIB, true, []],
   ["leaves a larger photo to its thumbnail", 25 * MIB, false, ["f1"]],

@@ -20,8 +20,10 @@ export interface VisiblePreviewsOptions extends Pick<FileTransferStateFeature, "
 }
 
 /** The pass over the previews that are drawn in and near the visible part of the chat. */
-export function createVisiblePass(options: VisiblePreviewsOptions, loader: PreviewLoader) {
+export function createVisiblePass(options: VisiblePreviewsOptions, loader: PreviewLoader, schedulePass: () => void) {
   const { store, chatHost, limits } = options;
+  let isLoading = false;
+  let isLoadDue = false;
 
   function reportBroken(state: AppState, { fileId, kind, name, mime, size, failure }: DrawnPreview): void {
     const detail = {
@@ -80,7 +82,17 @@ export function createVisiblePass(options: VisiblePreviewsOptions, loader: Previ
     const previews = readDrawnPreviews(chatHost, limits.previewAutoOverscan);
     previews.forEach(tidyPreview);
     previews.filter(({ failure }) => failure).forEach(discardBroken);
-    const candidates = collectCandidates(previews, chatKey);
-    if (candidates.length > 0) await loader.load(candidates, "high", () => store.get().authed);
+    // Each frame of a scroll comes here, and loads take turns. So while one runs, only one more is remembered, for what is
+    // on the screen by then. Otherwise that would wait for all that was scrolled past.
+    isLoadDue = isLoading;
+    const candidates = isLoading ? [] : collectCandidates(previews, chatKey);
+    if (candidates.length === 0) return;
+    isLoading = true;
+    await loader
+      .load(candidates, "high", () => store.get().authed)
+      .finally(() => {
+        isLoading = false;
+        if (isLoadDue) schedulePass();
+      });
   };
 }

@@ -438,6 +438,16 @@ test("a file whose last message is deleted during the download does not come bac
   expect([store.get().fileTransfers, cache.size, reportIncident.mock.calls]).toEqual([[], 0, []]);
 });
 
+test("a photo that arrives below the 200 newest records is still known, so that its memory can be freed", async () => {
+  serveBytes();
+  const { store, receive, record } = fileRuntime(CHAT);
+  receive("file_url", PHOTO);
+  const newer = Array.from({ length: 200 }, (_, at) => fileTransfer({ id: `n${at}` }));
+  store.set({ fileTransfers: [...newer, ...store.get().fileTransfers] });
+  await settle();
+  expect(record()).toMatchObject({ status: "complete", peer: PEER_ID, url: expect.any(String) });
+});
+
 test("a request that is never answered fails in sight of the user who made it", async () => {
   const line = incoming(1, { attachment: FILE_OF_LINE });
   const { files, store, record } = fileRuntime({ conversations: { [PEER_KEY]: [line] } });

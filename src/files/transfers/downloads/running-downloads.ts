@@ -209,7 +209,10 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     const blob = new Blob(download.chunks, { type: mime });
     const meta = { name, mime, size: download.size || blob.size };
     const url = createObjectUrl(blob);
-    records.update(fileId, { status: "complete", progress: 100, url, mime });
+    const record = { ...findTransfer(store.get(), fileId), status: "complete", progress: 100, url, mime } as const;
+    records.update(fileId, record);
+    // Below the 200 newest records, only a running download lasts. Without a record, nobody would free the file's memory.
+    if (!findTransfer(store.get(), fileId)) records.put(fileId, meta, record);
     void options.keepInCache(fileId, blob, meta);
     if (isVideoFile(name, mime)) options.maybeSetVideoPosterFromBlob(fileId, blob, meta);
     handOver(wish, url, meta);
