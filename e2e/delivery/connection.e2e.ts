@@ -1,5 +1,6 @@
 import { expect, type Page, type WebSocket } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
+import { changeNetwork } from "../support/device/network";
 import { setTabHidden, switchTab } from "../support/device/visibility";
 import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
@@ -90,7 +91,7 @@ test("an outage leaves the chats open to read and write in, and ends without a p
 test("a change of networks leaves no dead connection behind", async ({ openAs, anna, boris, seed, gateway }) => {
   const page = await openAs(anna);
   gateway.goSilent();
-  await page.evaluate(() => ["offline", "online"].forEach((name) => void window.dispatchEvent(new Event(name))));
+  await changeNetwork(page);
   seed.message(boris, anna, "Ты где?", { live: true });
   await expect(chatRow(page, boris.id)).toContainText("Ты где?");
 });

@@ -8,7 +8,7 @@ import { openTab } from "../support/sign-in";
 
 const SEED = process.env.FAULT_SEED ?? "1";
 const MESSAGES = Number(process.env.FAULT_MESSAGES ?? 85);
-const FAULTS = Number(process.env.FAULT_COUNT ?? 11);
+const FAULTS = Number(process.env.FAULT_COUNT ?? 12);
 const FAULTS_PER_FILE = 4;
 /** A reload hides what a tab showed before it, so the tabs are also compared on the way. */
 const FAULTS_PER_CHECK = 3;
@@ -34,7 +34,7 @@ test(`two users end with the same conversation after ${FAULTS} faults (seed ${SE
 
   const conversation = createConversation(gateway, seats);
   const { quick, slow } = createFaults({ gateway, dice, conversation, twins, single });
-  // Every kind comes up once before any comes up again. The short run ends before the one that takes a minute.
+  // Every kind comes up once before any comes up again. The short run ends before those that take a minute.
   const laps = Array.from({ length: FAULTS }, () => [...dice.shuffled(Object.entries(quick)), ...Object.entries(slow)]);
 
   async function talkUpTo(count: number): Promise<void> {

@@ -33,7 +33,10 @@ export function startTestGateway(server: Server, siteDir: string) {
   function goSilent(): () => void {
     const silent = wires.splice(0);
     for (const wire of silent) wire.pause().cork();
-    return () => silent.forEach((wire) => void wire.resume());
+    return () => {
+      for (const wire of silent) wire.resume().uncork();
+      wires.push(...silent);
+    };
   }
 
   async function connectAs(user: User) {
@@ -86,7 +89,7 @@ export function startTestGateway(server: Server, siteDir: string) {
     /** The user's present connections lose all their frames (of this type) in one direction, until the returned function is called. */
     jam: (user: User, direction: "requests" | "replies", type?: string) =>
       jam(clientsOf(hub, user.id), direction, type),
-    /** The open sockets stay open and carry nothing either way. The returned function lets the browsers' bytes in, late. */
+    /** The open sockets stay open and carry nothing either way. The returned function lets all bytes through, late. */
     goSilent,
     /** Breaks every connection and refuses new ones, until the returned function is called. */
     goDown(): () => void {

@@ -1,5 +1,6 @@
 import { expect } from "@playwright/test";
 import type { User } from "../../../dev/gateway/data/records";
+import { changeNetwork } from "../device/network";
 import { fillStorage } from "../device/storage";
 import { setTabHidden } from "../device/visibility";
 import type { Dice } from "../dice";
@@ -37,6 +38,8 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
     await expect.poll(signIns, { timeout, intervals: [100] }).toBeGreaterThan(before);
     await Promise.all(seats.map(whenOnline));
   }
+
+  const changeNetworks = () => Promise.all(seats.map(({ page }) => changeNetwork(page)));
 
   const drop = (seat: Seat) => outage(seat, () => gateway.dropSockets(seat.user));
 
@@ -131,6 +134,13 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
       await Promise.all(hidden.map((seat) => outage(seat, () => showTabs(seat.user))));
     },
 
+    async "the network blinks"() {
+      const letIn = gateway.goSilent();
+      const marks = await talk(seats);
+      for (const step of dice.shuffled([letIn, changeNetworks])) await step();
+      await expectArrived(marks);
+    },
+
     async "the storage fills"() {
       const seat = anySeat();
       const free = await fillStorage(seat.page);
@@ -148,6 +158,12 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
   };
 
   const slow = {
+    async "everybody changes to another network"() {
+      gateway.goSilent();
+      await talk(seats);
+      await Promise.all([twins[0], single].map((seat) => outage(seat, changeNetworks)));
+    },
+
     async "the route dies without a word"() {
       const cutOff = [twins[0], single];
       for (const { user } of cutOff) for (const direction of DIRECTIONS) gateway.jam(user, direction);
