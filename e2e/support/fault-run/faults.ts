@@ -137,7 +137,9 @@ export function createFaults({ gateway, dice, conversation, twins, single }: Sta
     async "the network blinks"() {
       const letIn = gateway.goSilent();
       const marks = await talk(seats);
-      for (const step of dice.shuffled([letIn, changeNetworks])) await step();
+      await changeNetworks();
+      marks.push(...(await talk(seats)));
+      letIn();
       await expectArrived(marks);
     },
 
