@@ -1,4 +1,4 @@
-import { expect, type Locator, type Page } from "@playwright/test";
+import { devices, expect, type Locator, type Page } from "@playwright/test";
 import { afterPaint, composer, distanceFromBottom, openChatToWrite } from "../support/chat";
 import { test } from "../support/fixture";
 import { line, statusLine } from "../support/locators";
@@ -135,6 +135,55 @@ test("a phone's keyboard sends the word that is still being composed, and outlas
   await expect.poll(() => gateway.received("send").map(({ text }) => text)).toEqual(["Привет", "Ты где"]);
   await control(page, "composer-send").tap({ force: true });
   await expect(composer(page)).toBeFocused();
+});
+
+test("an iPhone's «Отправить» sends also where the keyboard has switched Shift on by itself", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Привет");
+  const page = await openChatToWrite(await openAs(anna, { ...devices["iPhone 14"] }), boris);
+  const keyboard = await page.context().newCDPSession(page);
+  const sent = () => gateway.received("send").map(({ text }) => text);
+  /** The page hears of no Shift key, whoever has switched it on. */
+  const pressEnterWithShift = () =>
+    keyboard.send("Input.dispatchKeyEvent", {
+      type: "keyDown",
+      key: "Enter",
+      text: "\r",
+      windowsVirtualKeyCode: 13,
+      modifiers: 8,
+    });
+
+  for (const text of ["Уже еду. ", "Ура! 🎉"]) {
+    await composer(page).fill(text);
+    await pressEnterWithShift();
+    await expect(composer(page)).toHaveValue("");
+  }
+  await expect.poll(sent).toEqual(["Уже еду.", "Ура! 🎉"]);
+
+  // Here no sentence can begin, so it was the user.
+  for (const [text, lines] of [
+    ["Купить:", "Купить:\n"],
+    ["хлеб ", "хлеб \n"],
+  ] as const) {
+    await composer(page).fill(text);
+    await pressEnterWithShift();
+    await expect(composer(page)).toHaveValue(lines);
+  }
+
+  // A real keyboard tells of the key, even if it was pressed before the field had the focus.
+  await composer(page).blur();
+  await page.keyboard.down("Shift");
+  await composer(page).fill("Уже еду. ");
+  await page.keyboard.press("Enter");
+  await expect(composer(page)).toHaveValue("Уже еду. \n");
+  await page.keyboard.up("Shift");
+  await page.keyboard.press("Enter");
+  await expect.poll(sent).toHaveLength(3);
 });
 
 test("a double click or a held Enter saves an edit, and leaves the draft that waited for it", async ({

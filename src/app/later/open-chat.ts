@@ -4,6 +4,7 @@ import { createChatScrollFeature } from "../../chat/host/chat-scroll";
 import { type ChatRenderer, createChatRenderer } from "../../chat/render-chat";
 import { preloadChatSurfaces } from "../../chat/surfaces";
 import { scheduleIdle } from "../../core/async/idle";
+import { ignoreAutomaticShift } from "../../core/dom/automatic-shift";
 import { keepUndoInPlace } from "../../core/dom/fields/undo-in-place";
 import { ignoreStrayClicks } from "../../core/dom/gestures/stray-clicks";
 import type { VirtualLimits } from "../../persistence/history/virtual-window";
@@ -19,6 +20,7 @@ export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFe
   wireScrolling(app);
   keepUndoInPlace();
   ignoreStrayClicks();
+  ignoreAutomaticShift();
   const chatClicks = wireChatClicks(app);
   installGestures(app, chatClicks);
   return {
