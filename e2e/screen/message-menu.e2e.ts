@@ -3,7 +3,7 @@ import type { User } from "../../dev/gateway/data/records";
 import { composer, openChat, openChatToWrite, say, sendButton } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
-import { chatRow } from "../support/locators";
+import { chatRow, line } from "../support/locators";
 import { chooseFromMenu, expectInViewport, menu, menuItem, openMenuOn } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 import { openInViewer, viewer } from "../support/viewer";
@@ -34,6 +34,65 @@ test("the other side sees a reply, a reaction, an edit and a deletion", async ({
   await chooseFromMenu(bubble(page, "В семь"), "msg_delete");
   await expect(bubble(other, "В семь")).toBeHidden();
   await expect(bubble(page, "В семь")).toBeHidden();
+});
+
+/** Runs in the page. Before they tell of a right click, browsers on Macs mark the word under the pointer. */
+function markWordsAsMacsDo(): void {
+  const markWord = ({ clientX, clientY }: MouseEvent) => {
+    const selection = getSelection();
+    const caret = document.caretPositionFromPoint(clientX, clientY);
+    if (!selection || !caret) return;
+    const { offsetNode, offset } = caret;
+    if (!selection.isCollapsed && selection.getRangeAt(0).isPointInRange(offsetNode, offset)) return;
+    selection.collapse(offsetNode, offset);
+    selection.modify("move", "backward", "word");
+    selection.modify("extend", "forward", "word");
+  };
+  window.addEventListener("contextmenu", markWord, true);
+}
+
+test("on a Mac, the menu offers the text that its user has marked, and not the word under the pointer", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "Улица Лесная, дом 5");
+  seed.message(boris, anna, "Код 4711");
+  const page = await openChatToWrite(await openAs(anna), boris);
+  await page.evaluate(markWordsAsMacsDo);
+  const [address, code] = [line(page, "Улица Лесная, дом 5"), line(page, "Код 4711")];
+  const marked = () => page.evaluate(() => String(getSelection()));
+
+  async function expectToCopy(pressed: Locator, offer: string): Promise<void> {
+    const before = await marked();
+    await openMenuOn(pressed);
+    await expect(menuItem(page, "msg_copy")).toContainText(offer);
+    expect(await marked()).toBe(before);
+    await page.keyboard.press("Escape");
+    await expect(menu(page)).toBeHidden();
+  }
+
+  await expectToCopy(address, "Скопировать текст");
+  await expect(composer(page)).toBeFocused();
+  await page.keyboard.type("Спасибо");
+  await expect(composer(page)).toHaveValue("Спасибо");
+
+  for (const [pressed, offer] of [
+    [code, "Скопировать текст"],
+    [address, "Скопировать выделенное"],
+  ] as const) {
+    await address.evaluate(
+      ({ firstChild }) => firstChild && getSelection()?.setBaseAndExtent(firstChild, 0, firstChild, 5),
+    );
+    await expectToCopy(pressed, offer);
+  }
+
+  await openMenuOn(address);
+  await code.click({ button: "right", position: { x: 8, y: 8 }, force: true });
+  await expect(menu(page)).toHaveAccessibleName("Код 4711");
+  await expect(menuItem(page, "msg_copy")).toContainText("Скопировать текст");
+  expect(await marked()).toBe("");
 });
 
 test("a double click steps on in the viewer, saves one copy, and never reaches what its first click has uncovered", async ({

@@ -7,6 +7,15 @@ import { findMessageAt } from "./message-target";
 
 const MAX_SELECTED_TEXT_LENGTH = 2000;
 
+function copyHighlight(): Range {
+  const selection = document.getSelection();
+  return selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : document.createRange();
+}
+
+function isSameRange(one: Range, other: Range): boolean {
+  return [Range.START_TO_START, Range.END_TO_END].every((ends) => one.compareBoundaryPoints(ends, other) === 0);
+}
+
 /** Empty when the highlight reaches beyond the line. */
 function highlightedTextIn(line: Element): string {
   const selection = document.getSelection();
@@ -18,6 +27,23 @@ function highlightedTextIn(line: Element): string {
 /** A right click on a message opens its menu. */
 export function createMessageContextClickFeature(options: MessageGestureOptions) {
   const { store, layout, coarsePointerMq, setMsgContextSelection, openContextMenu } = options;
+
+  /** What was highlighted when the press came that opens a menu. A key opens one without a press. */
+  let pressedHighlight: Range | null = null;
+
+  function noteHighlight(event: PointerEvent): void {
+    pressedHighlight = isContextClick(event) ? copyHighlight() : null;
+  }
+
+  /** Browsers on Macs highlight the word under the pointer before they tell of the click. */
+  function restoreHighlight(): void {
+    if (pressedHighlight && !isSameRange(pressedHighlight, copyHighlight())) {
+      const selection = document.getSelection();
+      selection?.removeAllRanges();
+      selection?.addRange(pressedHighlight);
+    }
+    pressedHighlight = null;
+  }
 
   /** Left alone, the press would move the focus and drop the highlight that the menu is about to copy. */
   function keepHighlight(event: MouseEvent): void {
@@ -31,6 +57,7 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
       stopEvent(event);
       return;
     }
+    restoreHighlight();
     const text = highlightedTextIn(clicked.element);
     setMsgContextSelection(text ? { key: clicked.key, idx: clicked.index, text } : null);
     event.preventDefault();
@@ -41,6 +68,8 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
   return createListenerSet((signal) => {
     const { chat } = layout;
     const capturing = { capture: true, signal };
+    // Also one beside an open menu, which it closes first.
+    window.addEventListener("pointerdown", noteHighlight, { signal });
     chat.addEventListener("pointerdown", (event) => event.pointerType === "mouse" && keepHighlight(event), capturing);
     chat.addEventListener("mousedown", keepHighlight, capturing);
     chat.addEventListener("contextmenu", onContextMenu, { signal });
