@@ -1,3 +1,5 @@
+import { splitLines } from "../../core/format/split-lines";
+
 export type ChangelogKind = "added" | "improved" | "fixed" | "notes";
 
 export type BoardPostBlock =
@@ -97,11 +99,10 @@ function takeBlock(line: string, rest: string[]): BoardPostBlock {
 
 /** Never fails and never comes back empty: what is not markup is a paragraph. */
 export function parseBoardPost(text: string): BoardPostBlock[] {
-  const normalized = text.replace(/\r\n?/g, "\n");
-  const lines = normalized.split("\n").map((line) => line.trimEnd());
+  const lines = splitLines(text).map((line) => line.trimEnd());
   const blocks: BoardPostBlock[] = [];
   for (let line = lines.shift(); line !== undefined; line = lines.shift()) {
     if (line) blocks.push(takeBlock(line, lines));
   }
-  return blocks.length > 0 ? blocks : [{ kind: "paragraph", lines: [normalized] }];
+  return blocks.length > 0 ? blocks : [{ kind: "paragraph", lines: [text] }];
 }

@@ -1,4 +1,5 @@
 import { buildElement } from "../../core/dom/build-element";
+import { splitLines } from "../../core/format/split-lines";
 import { sanitizeUrl } from "../../core/platform/network/urls";
 
 export type TextPiece = string | HTMLElement;
@@ -53,8 +54,9 @@ function renderMatch(match: string): TextPiece[] {
 
 /** Web links and @mentions become elements; everything else stays text, whatever it looks like. */
 export function renderLinkifiedText(text: string): TextPiece[] {
-  if (!LINK_OR_MENTION.test(text)) return [text];
-  return text
+  const drawn = splitLines(text).join("\n");
+  if (!LINK_OR_MENTION.test(drawn)) return [drawn];
+  return drawn
     .split(LINK_OR_MENTION)
     .flatMap((piece, index) => (index % 2 === 1 ? renderMatch(piece) : piece))
     .filter(Boolean);

@@ -55,6 +55,10 @@ test.each([
   expect(element.children).toHaveLength(0);
 });
 
+test("the lines of slides and of Apple's notes are drawn as lines", () => {
+  expect(renderMessageText("раз\vдва @anna\u2028три", {}).textContent).toBe("раз\nдва @anna\nтри");
+});
+
 test("a link with endless brackets does not hold up the page", () => {
   const element = renderMessageText(`https://a.example/${")".repeat(20_000)}`, {});
   expect(element.querySelector("a")?.textContent).toBe("https://a.example/");
@@ -70,7 +74,7 @@ const section = (changelogKind: string, title: string, ...items: string[]) => ({
 
 test.each([
   ["", [paragraph("")]],
-  ["a\r\nb\n\nc", [paragraph("a", "b"), paragraph("c")]],
+  ["a\r\nb\vc\n\u2028d", [paragraph("a", "b", "c"), paragraph("d")]],
   ["—\n----\n>x\n-y", [{ kind: "divider" }, paragraph("----", ">x", "-y")]],
   ["a\n##\nb\n####### c", [paragraph("a"), paragraph("##", "b", "####### c")]],
   ["## Добавлено:\n\n- a\n b\n\nc", [section("added", "Добавлено:", "a", "b"), paragraph("c")]],

@@ -148,12 +148,12 @@ describe("a message's menu", () => {
   });
 
   test("a quote goes below the typed text, but never into an edit", async () => {
-    const { store, spies, pick, lastToast } = menus(chatOf(incoming(1, { text: "раз\r\nдва" })));
+    const { store, spies, pick, lastToast } = menus(chatOf(incoming(1, { text: "раз\r\nдва\vтри" })));
     spies.getComposerText.mockReturnValue("слово  ");
     await pick(line(0), "msg_quote");
     store.set({ editing: { key: PEER_KEY, id: 2, prevDraft: "" } });
     await pick(line(0), "msg_quote");
-    expect(spies.applyComposerInput.mock.calls).toEqual([["слово\n\n> раз\n> два\n"]]);
+    expect(spies.applyComposerInput.mock.calls).toEqual([["слово\n\n> раз\n> два\n> три\n"]]);
     expect(lastToast()).toBe("Сначала завершите редактирование");
   });
 

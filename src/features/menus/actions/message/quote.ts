@@ -1,5 +1,5 @@
-import { normalizeLineBreaks } from "../../../../core/format/input/form-text";
 import { captionOf } from "../../../../core/format/message-preview";
+import { splitLines } from "../../../../core/format/split-lines";
 import type { MenuMessage } from "../../../../core/model/dialogs/context-menu";
 import { fileOf } from "../../../../core/model/message";
 import { FINISH_EDITING_FIRST } from "../../../composer/send/send-menu";
@@ -11,8 +11,9 @@ function quoteSource({ message, selectedText }: MenuMessage): string {
 }
 
 function appendQuote(typed: string, source: string): string {
-  const lines = normalizeLineBreaks(source).split("\n");
-  const quote = lines.map((line) => `> ${line}\n`).join("");
+  const quote = splitLines(source.trim())
+    .map((line) => `> ${line}\n`)
+    .join("");
   return typed.trimEnd() ? `${typed.trimEnd()}\n\n${quote}` : quote;
 }
 
