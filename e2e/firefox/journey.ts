@@ -88,6 +88,20 @@ test("a user signs in, talks, reads back, shares a photo and saves a file", asyn
     await page.locator(".chat-lines ::-p-text(И тебе привет)").wait();
   });
 
+  await test.step("take back a long text that has replaced the draft", async () => {
+    await page.locator(".input-wrap textarea").fill("До завтра");
+    const replaceDraft = (field: HTMLTextAreaElement, text: string) => {
+      field.select();
+      document.execCommand("insertText", false, text);
+    };
+    await page.$eval(".input-wrap textarea", replaceDraft, LONG_STORY.repeat(4));
+    await page.locator(".input-maxed").wait();
+    await page.keyboard.down("Control");
+    await page.keyboard.press("z");
+    await page.keyboard.up("Control");
+    expect(await page.$eval(".input-wrap textarea", ({ value }) => value)).toBe("До завтра");
+  });
+
   await test.step("stay at the end when the window narrows", async () => {
     // A draft that takes more lines makes the composer grow as well.
     for (const draft of ["", LONG_STORY]) {
