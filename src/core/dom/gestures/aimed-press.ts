@@ -63,7 +63,9 @@ export function createAim(list: HTMLElement, options: Partial<AimOptions> = {}) 
     const isByKeyboard = type === "click" && detail === 0;
     if (!event.isTrusted || isByKeyboard || !(target instanceof Node && list.contains(target))) return;
     if (type === "pointerdown") {
-      const seen = past.find(({ until }) => until > Math.max(timeStamp - REACTION_MS, jumpedAt));
+      // Some phones may tell the time of day instead.
+      const pressedAt = Math.min(timeStamp, performance.now());
+      const seen = past.find(({ until }) => until > Math.max(pressedAt - REACTION_MS, jumpedAt));
       const isHere = ({ at }: Place) => at.left <= x && x < at.right && at.top <= y && y < at.bottom;
       const places = seen?.places ?? look();
       const place = places.findLast(isHere);
