@@ -145,7 +145,11 @@ test("an iPhone's «Отправить» sends also where the keyboard has switc
   openAs,
 }) => {
   seed.message(boris, anna, "Привет");
-  const page = await openChatToWrite(await openAs(anna, { ...devices["iPhone 14"] }), boris);
+  const app = await openAs(anna, {
+    ...devices["iPhone 14"],
+    prepare: (opened) => opened.addInitScript(() => Object.assign(navigator, { standalone: true })),
+  });
+  const page = await openChatToWrite(app, boris);
   const keyboard = await page.context().newCDPSession(page);
   const sent = () => gateway.received("send").map(({ text }) => text);
   /** The page hears of no Shift key, whoever has switched it on. */
@@ -158,22 +162,24 @@ test("an iPhone's «Отправить» sends also where the keyboard has switc
       modifiers: 8,
     });
 
-  for (const text of ["Уже еду. ", "Ура! 🎉"]) {
-    await composer(page).fill(text);
-    await pressEnterWithShift();
-    await expect(composer(page)).toHaveValue("");
-  }
-  await expect.poll(sent).toEqual(["Уже еду.", "Ура! 🎉"]);
-
-  // Here no sentence can begin, so it was the user.
-  for (const [text, lines] of [
-    ["Купить:", "Купить:\n"],
-    ["хлеб ", "хлеб \n"],
+  for (const [text, left] of [
+    ["Уже еду. ", ""],
+    ["Ура! 🎉", ""],
+    // Here no sentence can begin, so it was the user.
+    ["Хлеб 50 ₽", "Хлеб 50 ₽\n"],
+    ["ок) ", "ок) \n"],
   ] as const) {
     await composer(page).fill(text);
     await pressEnterWithShift();
-    await expect(composer(page)).toHaveValue(lines);
+    await expect(composer(page)).toHaveValue(left);
   }
+  await expect.poll(sent).toEqual(["Уже еду.", "Ура! 🎉"]);
+
+  // Who has gone back into a text is not through with it.
+  await composer(page).fill("Да. Еду. ");
+  await composer(page).press("Home");
+  await pressEnterWithShift();
+  await expect(composer(page)).toHaveValue("\nДа. Еду. ");
 
   // A real keyboard tells of the key, even if it was pressed before the field had the focus.
   await composer(page).blur();
