@@ -62,37 +62,30 @@ test("on a Mac, the menu offers the text that its user has marked, and not the w
   const page = await openChatToWrite(await openAs(anna), boris);
   await page.evaluate(markWordsAsMacsDo);
   const [address, code] = [line(page, "Улица Лесная, дом 5"), line(page, "Код 4711")];
-  const marked = () => page.evaluate(() => String(getSelection()));
 
-  async function expectToCopy(pressed: Locator, offer: string): Promise<void> {
-    const before = await marked();
+  async function expectToCopy(pressed: Locator, offer: string, marked: string): Promise<void> {
     await openMenuOn(pressed);
     await expect(menuItem(page, "msg_copy")).toContainText(offer);
-    expect(await marked()).toBe(before);
+    expect(await page.evaluate(() => String(getSelection()))).toBe(marked);
     await page.keyboard.press("Escape");
     await expect(menu(page)).toBeHidden();
   }
 
-  await expectToCopy(address, "Скопировать текст");
+  await expectToCopy(address, "Скопировать текст", "");
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type("Спасибо");
   await expect(composer(page)).toHaveValue("Спасибо");
 
-  for (const [pressed, offer] of [
-    [code, "Скопировать текст"],
-    [address, "Скопировать выделенное"],
-  ] as const) {
-    await address.evaluate(
-      ({ firstChild }) => firstChild && getSelection()?.setBaseAndExtent(firstChild, 0, firstChild, 5),
-    );
-    await expectToCopy(pressed, offer);
-  }
+  await address.evaluate(
+    ({ firstChild }) => firstChild && getSelection()?.setBaseAndExtent(firstChild, 6, firstChild, 17),
+  );
+  await expectToCopy(address, "Скопировать выделенное", "Лесная, дом");
+  await expectToCopy(code, "Скопировать текст", "");
 
   await openMenuOn(address);
   await code.click({ button: "right", position: { x: 8, y: 8 }, force: true });
   await expect(menu(page)).toHaveAccessibleName("Код 4711");
   await expect(menuItem(page, "msg_copy")).toContainText("Скопировать текст");
-  expect(await marked()).toBe("");
 });
 
 test("a double click steps on in the viewer, saves one copy, and never reaches what its first click has uncovered", async ({

@@ -7,15 +7,6 @@ import { findMessageAt } from "./message-target";
 
 const MAX_SELECTED_TEXT_LENGTH = 2000;
 
-function copyHighlight(): Range {
-  const selection = document.getSelection();
-  return selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : document.createRange();
-}
-
-function isSameRange(one: Range, other: Range): boolean {
-  return [Range.START_TO_START, Range.END_TO_END].every((ends) => one.compareBoundaryPoints(ends, other) === 0);
-}
-
 /** Empty when the highlight reaches beyond the line. */
 function highlightedTextIn(line: Element): string {
   const selection = document.getSelection();
@@ -29,20 +20,17 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
   const { store, layout, coarsePointerMq, setMsgContextSelection, openContextMenu } = options;
 
   /** What was highlighted when the press came that opens a menu. A key opens one without a press. */
-  let pressedHighlight: Range | null = null;
+  let highlightAtPress: string | null = null;
 
-  function noteHighlight(event: PointerEvent): void {
-    pressedHighlight = isContextClick(event) ? copyHighlight() : null;
+  function notePress(event: PointerEvent): void {
+    highlightAtPress = isContextClick(event) ? String(document.getSelection()) : null;
   }
 
   /** Browsers on Macs highlight the word under the pointer before they tell of the click. */
-  function restoreHighlight(): void {
-    if (pressedHighlight && !isSameRange(pressedHighlight, copyHighlight())) {
-      const selection = document.getSelection();
-      selection?.removeAllRanges();
-      selection?.addRange(pressedHighlight);
-    }
-    pressedHighlight = null;
+  function dropWordHighlight(): void {
+    const selection = document.getSelection();
+    if (highlightAtPress !== null && highlightAtPress !== String(selection)) selection?.removeAllRanges();
+    highlightAtPress = null;
   }
 
   /** Left alone, the press would move the focus and drop the highlight that the menu is about to copy. */
@@ -57,7 +45,7 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
       stopEvent(event);
       return;
     }
-    restoreHighlight();
+    dropWordHighlight();
     const text = highlightedTextIn(clicked.element);
     setMsgContextSelection(text ? { key: clicked.key, idx: clicked.index, text } : null);
     event.preventDefault();
@@ -69,7 +57,7 @@ export function createMessageContextClickFeature(options: MessageGestureOptions)
     const { chat } = layout;
     const capturing = { capture: true, signal };
     // Also one beside an open menu, which it closes first.
-    window.addEventListener("pointerdown", noteHighlight, { signal });
+    window.addEventListener("pointerdown", notePress, { signal });
     chat.addEventListener("pointerdown", (event) => event.pointerType === "mouse" && keepHighlight(event), capturing);
     chat.addEventListener("mousedown", keepHighlight, capturing);
     chat.addEventListener("contextmenu", onContextMenu, { signal });
