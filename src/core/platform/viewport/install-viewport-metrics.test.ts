@@ -49,11 +49,33 @@ test.each([
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([open, height]);
 });
 
-test("the app is pinned to a visual viewport that the keyboard pushed down", () => {
-  openPage(IPHONE).field.focus();
-  resize(844, { visual: 500, top: 100 });
-  expect(["--app-vv-top", "--app-vv-bottom", "--safe-bottom-pad"].map(variable)).toEqual(["100px", "244px", "0px"]);
-  expect(root.classList.contains("app-vv-offset")).toBe(true);
+test.each([
+  ["a part of the keyboard's height", 500, 344 - 100, ["500px", "244px", "100px"]],
+  ["the keyboard's whole height", 500, 344, ["500px", "344px", ""]],
+  ["as much on a screen with too little room for the app", 150, 694, ["844px", "", ""]],
+])("the app follows a browser that has panned by %s", (_, visual, top, expected) => {
+  openPage(ANDROID).field.focus();
+  resize(844, { visual, top });
+  expect(["--app-vh", "--app-vv-top", "--app-vv-bottom"].map(variable)).toEqual(expected);
+  expect([isKeyboardOpen(), variable("--safe-bottom-pad")]).toEqual([true, "0px"]);
+  expect(root.classList.contains("app-vv-offset")).toBe(expected[1] !== "");
+});
+
+test.each([
+  ["is brought back when an iPhone's keyboard has closed", IPHONE, {}, 1],
+  ["stays while the keyboard closes, or another field may follow", IPHONE, { visual: 500 }, 0],
+  ["stays where the user has zoomed in", IPHONE, { visual: 804, scale: 1.05 }, 0],
+  ["is left to other systems", ANDROID, {}, 0],
+])("a page that has moved up %s", (_, device, view, times) => {
+  const scrollTo = vi.fn();
+  vi.stubGlobal("scrollTo", scrollTo);
+  const { field } = openPage(device);
+  field.focus();
+  resize(844, { top: 300 });
+  expect(scrollTo).not.toHaveBeenCalled();
+  field.blur();
+  resize(844, { top: 300, ...view });
+  expect(scrollTo.mock.calls).toEqual(Array(times).fill([0, 0]));
 });
 
 test.each([

@@ -43,6 +43,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     if (metrics.keyboard && (justFocused || metrics.height < lastAppliedHeight)) revealFocusedField();
     lastAppliedHeight = metrics.height;
     if (metrics.keyboard) return;
+    if (metrics.leftMovedUp) window.scrollTo(0, 0);
     stable = { width, height: Math.max(sizes.windowHeight, sizes.documentHeight) || stable.height };
   }
 
@@ -90,13 +91,15 @@ function readSizes(ios: boolean) {
   const visual = window.visualViewport;
   // Zooming in with a touchpad makes the visual viewport smaller as well, but covers nothing of the page. Phones have
   // another scale than 1 at rest too, as where they show the desktop site.
-  const zoom = isCoarsePointerUi() ? 1 : (visual?.scale ?? 1);
+  const scale = visual?.scale ?? 1;
+  const zoom = isCoarsePointerUi() ? 1 : scale;
   return {
     windowHeight: wholePx(window.innerHeight),
     documentHeight: wholePx(root.clientHeight),
     screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
     visualHeight: wholePx((visual?.height ?? 0) * zoom),
     visualTop: wholePx(visual?.offsetTop || visual?.pageTop),
+    scale,
     safeBottomRaw: wholePx(Number.parseFloat(getComputedStyle(root).getPropertyValue("--safe-bottom-raw"))),
   };
 }

@@ -24,6 +24,7 @@ export interface ViewportReading {
   screenHeight: number;
   visualHeight: number;
   visualTop: number;
+  scale: number;
   safeBottomRaw: number;
   /** The window's height when the keyboard was last closed. */
   stableHeight: number;
@@ -34,36 +35,42 @@ export interface ViewportReading {
 }
 
 export function computeViewportMetrics(reading: ViewportReading) {
-  const { windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
+  const { ios, focused, windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
   const baseHeight = windowHeight || documentHeight || stableHeight || screenHeight;
-  const { vvTop, bigGap, smallGap } = measureCoveredArea(reading);
-  const keyboard = isKeyboardOpen(reading, bigGap);
+  const { vvTop, vvBottom, coveredPx } = measureCoveredArea(reading);
+  const keyboard = isKeyboardOpen(reading, coveredPx);
   const height =
     chooseHeight(reading, baseHeight, keyboard) || stableHeight || reading.lastAppliedHeight || screenHeight;
 
   return {
     height,
     keyboard,
-    vvTop,
-    vvBottom: smallGap,
+    // What is too small for the app is left to the browser, which pans to the field.
+    vvTop: height === visualHeight ? vvTop : 0,
+    vvBottom,
     gapBottom: measureBottomGap(reading, baseHeight),
     safeBottomRaw: reading.safeBottomRaw,
     vhHeight: (keyboard && visualHeight) || baseHeight || height,
+    // iOS at times leaves the page moved up when its keyboard has gone. Whoever has zoomed in may have moved it.
+    leftMovedUp: ios && !focused && reading.scale <= 1 && reading.visualTop > 0 && coveredPx < IOS_KEYBOARD_GAP_PX,
   };
 }
 
 export type ViewportMetrics = ReturnType<typeof computeViewportMetrics>;
 
-/** What lies below the visual viewport: of the layout as it was before the keyboard, and as it is now. */
+/** Where the visual viewport lies in the layout, and how much shorter it is than that was before the keyboard. */
 function measureCoveredArea(reading: ViewportReading) {
   const { visualHeight } = reading;
   const currentHeight = Math.max(reading.windowHeight, reading.documentHeight);
   const layoutHeight = Math.max(currentHeight, reading.stableHeight);
   const limitHeight = Math.max(layoutHeight, reading.ios ? reading.screenHeight : 0);
-  const maxTop = visualHeight && limitHeight ? limitHeight - visualHeight : Number.POSITIVE_INFINITY;
-  const vvTop = clamp(reading.visualTop, 0, maxTop);
-  const gapBelow = (height: number) => (visualHeight ? Math.max(0, height - visualHeight - vvTop) : 0);
-  return { vvTop, bigGap: gapBelow(layoutHeight), smallGap: gapBelow(currentHeight || layoutHeight) };
+  const vvTop = clamp(reading.visualTop, 0, limitHeight - visualHeight);
+  const coveredOf = (height: number) => (visualHeight ? height - visualHeight : 0);
+  return {
+    vvTop,
+    vvBottom: Math.max(0, coveredOf(currentHeight || layoutHeight) - vvTop),
+    coveredPx: coveredOf(layoutHeight),
+  };
 }
 
 function isKeyboardOpen(reading: ViewportReading, coveredPx: number): boolean {
