@@ -1,4 +1,4 @@
-import { expect, type Page } from "@playwright/test";
+import { devices, expect, type Page } from "@playwright/test";
 import type { Message, User } from "../../dev/gateway/data/records";
 import { historyRow } from "../../dev/gateway/socket/views";
 import {
@@ -130,6 +130,42 @@ test("the reader's place survives older pages, a new message and deletions", asy
 
   await page.locator(".chat-jump").click();
   await expect(line(page, "Новое")).toBeInViewport();
+});
+
+/** Runs in the page. A list that the wheel has taken to its top bounces until the next turn, and can't be scrolled meanwhile. */
+function bounceAsInSafari(): void {
+  Reflect.deleteProperty(Navigator.prototype, "userAgentData");
+  const { get, set } = Object.getOwnPropertyDescriptor(Element.prototype, "scrollTop") ?? {};
+  let bouncing: Element | null = null;
+  Object.defineProperty(Element.prototype, "scrollTop", {
+    get,
+    set(top: number) {
+      if (this !== bouncing) set?.call(this, top);
+    },
+  });
+  function onWheel({ target: list }: Event): void {
+    bouncing = null;
+    requestAnimationFrame(() => {
+      const isAtTop = list instanceof Element && list.scrollTop === 0;
+      if (isAtTop && getComputedStyle(list).overscrollBehaviorY !== "none") bouncing = list;
+    });
+  }
+  addEventListener("wheel", onWheel, true);
+}
+
+test("the place survives an older page in Safari, where a list would bounce at its top", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  seed.messages(boris, anna, 900);
+  const { userAgent } = devices["Desktop Safari"];
+  const page = await openAs(anna, { userAgent, prepare: (page) => page.addInitScript(bounceAsInSafari) });
+  await openChat(page, boris);
+  await expect(page.locator(".chat-lines > .msg").nth(100)).toBeAttached();
+  expect(await shiftByOlderPage(page, gateway)).toBeLessThanOrEqual(2);
 });
 
 test("with more unread messages than have loaded, their divider moves up with each page, and no line in view does", async ({
