@@ -238,6 +238,37 @@ test("a long press opens the menu, which outlives the lifted finger", async ({ a
   await expectSelected(page, [2, 4]);
 });
 
+/** Runs in the page. After half a second a finger drags what can be dragged, and the page hears no more of it. */
+function dragByTouch(): void {
+  addEventListener("pointerdown", (press) => {
+    const dragged = press.target instanceof Element ? press.target.closest<HTMLElement>("a, img") : null;
+    setTimeout(() => {
+      if (!dragged?.draggable) return;
+      const isDragged = dragged.dispatchEvent(new DragEvent("dragstart", { bubbles: true, cancelable: true }));
+      if (isDragged) dragged.dispatchEvent(new PointerEvent("pointercancel", press));
+    }, 500);
+  });
+}
+
+test("a finger held on a link or a photo opens the message's menu, also where touch can drag them", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  seed.message(boris, anna, "https://example.com/");
+  await seed.picture(boris, anna);
+  const page = await openAs(anna, { phone: true, prepare: (page) => page.addInitScript(dragByTouch) });
+  await openChat(page, boris);
+  for (const held of [page.locator(".msg-text a"), page.locator(".chat-file-preview img")]) {
+    const finger = await putFinger(page, ...(await centreOf(held)));
+    await expect(menu(page)).toBeVisible();
+    await finger.lift();
+    await page.keyboard.press("Escape");
+    await expect(menu(page)).toBeHidden();
+  }
+});
+
 test("the pinned bar leads to a message that is not loaded yet", async ({ anna, boris, seed, openAs }) => {
   const pinned = seed.messages(boris, anna, 1200)[29];
   const stored = JSON.stringify({ v: 2, pinned: { [`dm:${boris.id}`]: [pinned?.id] } });
