@@ -62,11 +62,17 @@ test.each([
 });
 
 test.each([
-  ["is brought back when an iPhone's keyboard has closed", IPHONE, {}, 1],
-  ["stays while the keyboard closes, or another field may follow", IPHONE, { visual: 500 }, 0],
-  ["stays where the user has zoomed in", IPHONE, { visual: 804, scale: 1.05 }, 0],
-  ["is left to other systems", ANDROID, {}, 0],
-])("a page that has moved up %s", (_, device, view, times) => {
+  ["is brought back when an iPhone's keyboard has closed", IPHONE, {}, 1, false],
+  [
+    "stays, with the app in sight, while the keyboard closes or waits for the next field",
+    IPHONE,
+    { visual: 500 },
+    0,
+    true,
+  ],
+  ["stays where the user has zoomed in", IPHONE, { visual: 804, scale: 1.05 }, 0, false],
+  ["is left to other systems", ANDROID, {}, 0, false],
+])("a page that has moved up %s", (_, device, view, timesBroughtBack, isFollowed) => {
   const scrollTo = vi.fn();
   vi.stubGlobal("scrollTo", scrollTo);
   const { field } = openPage(device);
@@ -75,7 +81,8 @@ test.each([
   expect(scrollTo).not.toHaveBeenCalled();
   field.blur();
   resize(844, { top: 300, ...view });
-  expect(scrollTo.mock.calls).toEqual(Array(times).fill([0, 0]));
+  expect(scrollTo.mock.calls).toEqual(Array(timesBroughtBack).fill([0, 0]));
+  expect(root.classList.contains("app-vv-offset")).toBe(isFollowed);
 });
 
 test.each([

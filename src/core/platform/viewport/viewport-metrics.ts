@@ -35,10 +35,12 @@ export interface ViewportReading {
 }
 
 export function computeViewportMetrics(reading: ViewportReading) {
-  const { ios, focused, windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
+  const { windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
   const baseHeight = windowHeight || documentHeight || stableHeight || screenHeight;
   const { vvTop, vvBottom, coveredPx } = measureCoveredArea(reading);
-  const keyboard = isKeyboardOpen(reading, coveredPx);
+  // Where nobody has zoomed in, only a keyboard moves the page up. It may be there for the next field, or still be closing.
+  const movedUp = reading.visualTop > 0 && reading.scale <= 1;
+  const keyboard = isKeyboardOpen(reading, coveredPx, movedUp);
   const height =
     chooseHeight(reading, baseHeight, keyboard) || stableHeight || reading.lastAppliedHeight || screenHeight;
 
@@ -51,31 +53,30 @@ export function computeViewportMetrics(reading: ViewportReading) {
     gapBottom: measureBottomGap(reading, baseHeight),
     safeBottomRaw: reading.safeBottomRaw,
     vhHeight: (keyboard && visualHeight) || baseHeight || height,
-    // iOS at times leaves the page moved up when its keyboard has gone. Whoever has zoomed in may have moved it.
-    leftMovedUp: ios && !focused && reading.scale <= 1 && reading.visualTop > 0 && coveredPx < IOS_KEYBOARD_GAP_PX,
+    // iOS at times leaves the page there when its keyboard has gone.
+    leftMovedUp: reading.ios && movedUp && !keyboard && !reading.focused,
   };
 }
 
 export type ViewportMetrics = ReturnType<typeof computeViewportMetrics>;
 
-/** Where the visual viewport lies in the layout, and how much shorter it is than that was before the keyboard. */
+/** Where the visual viewport lies, what is left below it, and how much it lacks of the layout before the keyboard. */
 function measureCoveredArea(reading: ViewportReading) {
   const { visualHeight } = reading;
   const currentHeight = Math.max(reading.windowHeight, reading.documentHeight);
   const layoutHeight = Math.max(currentHeight, reading.stableHeight);
   const limitHeight = Math.max(layoutHeight, reading.ios ? reading.screenHeight : 0);
   const vvTop = clamp(reading.visualTop, 0, limitHeight - visualHeight);
-  const coveredOf = (height: number) => (visualHeight ? height - visualHeight : 0);
   return {
     vvTop,
-    vvBottom: Math.max(0, coveredOf(currentHeight || layoutHeight) - vvTop),
-    coveredPx: coveredOf(layoutHeight),
+    vvBottom: visualHeight && Math.max(0, (currentHeight || layoutHeight) - visualHeight - vvTop),
+    coveredPx: visualHeight && layoutHeight - visualHeight,
   };
 }
 
-function isKeyboardOpen(reading: ViewportReading, coveredPx: number): boolean {
+function isKeyboardOpen(reading: ViewportReading, coveredPx: number, movedUp: boolean): boolean {
   const { focused, ios, justTouchedField, stableHeight, windowHeight } = reading;
-  if (focused && coveredPx >= KEYBOARD_GAP_PX) return true;
+  if ((focused || movedUp) && coveredPx >= KEYBOARD_GAP_PX) return true;
   const shrinkPx = windowHeight ? stableHeight - windowHeight : 0;
   return ios && (focused || justTouchedField) && Math.max(coveredPx, shrinkPx) >= IOS_KEYBOARD_GAP_PX;
 }
