@@ -38,7 +38,7 @@ export function computeViewportMetrics(reading: ViewportReading) {
   const { windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
   const baseHeight = windowHeight || documentHeight || stableHeight || screenHeight;
   const { vvTop, vvBottom, coveredPx } = measureCoveredArea(reading);
-  // Where nobody has zoomed in, only a keyboard moves the page up. It may be there for the next field, or still be closing.
+  // Where nobody has zoomed in, only a keyboard moves the page up: also one that is closing, or waits for the next field.
   const movedUp = reading.visualTop > 0 && reading.scale <= 1;
   const keyboard = isKeyboardOpen(reading, coveredPx, movedUp);
   const height =
