@@ -238,15 +238,12 @@ test("a long press opens the menu, which outlives the lifted finger", async ({ a
   await expectSelected(page, [2, 4]);
 });
 
-/** Runs in the page. After half a second a finger drags what can be dragged, and the page hears no more of it. */
+/** Runs in the page. After half a second a finger drags a link or a photo away, and the page hears no more of it. */
 function dragByTouch(): void {
   addEventListener("pointerdown", (press) => {
-    const dragged = press.target instanceof Element ? press.target.closest<HTMLElement>("a, img") : null;
-    setTimeout(() => {
-      if (!dragged?.draggable) return;
-      const isDragged = dragged.dispatchEvent(new DragEvent("dragstart", { bubbles: true, cancelable: true }));
-      if (isDragged) dragged.dispatchEvent(new PointerEvent("pointercancel", press));
-    }, 500);
+    const dragged = press.target instanceof Element && press.target.closest("a, img");
+    if (!dragged || getComputedStyle(dragged).getPropertyValue("-webkit-user-drag") === "none") return;
+    setTimeout(() => dragged.dispatchEvent(new PointerEvent("pointercancel", press)), 500);
   });
 }
 

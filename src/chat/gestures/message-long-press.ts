@@ -10,7 +10,6 @@ const CLICK_SUPPRESSION_MS = 1200;
 
 /** A finger or a pen held on a message opens its menu. */
 export function createMessageLongPressFeature({ store, layout, clickGuard, openContextMenu }: MessageGestureOptions) {
-  let pointerType = "";
   const longPress = createLongPress(layout.chat, (event) => {
     const pressed = findMessageAt(store.get(), event);
     if (!pressed || hasChatSelection(store.get(), pressed.key)) return null;
@@ -24,19 +23,8 @@ export function createMessageLongPressFeature({ store, layout, clickGuard, openC
     };
   });
 
-  function onPointerDown(press: PointerEvent): void {
-    pointerType = press.pointerType;
-  }
-
-  /** Android's web view and tablets let a finger drag photos and links, which begins just before the menu would open. */
-  function onDragStart(event: DragEvent): void {
-    if (pointerType === "touch" && findMessageAt(store.get(), event)) event.preventDefault();
-  }
-
   const listeners = createListenerSet((signal) => {
     longPress.installEventListeners();
-    layout.chat.addEventListener("pointerdown", onPointerDown, { capture: true, signal });
-    layout.chat.addEventListener("dragstart", onDragStart, { signal });
     const onScroll = () => isWherePut(layout.chatHost) || longPress.clearLongPress();
     layout.chatHost.addEventListener("scroll", onScroll, { capture: true, signal });
   }, longPress.dispose);
