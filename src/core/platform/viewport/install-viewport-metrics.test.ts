@@ -50,10 +50,10 @@ test.each([
 });
 
 test.each([
-  ["a part of the keyboard's height", 500, 344 - 100, ["500px", "244px", "100px"]],
-  ["the keyboard's whole height", 500, 344, ["500px", "344px", ""]],
-  ["as much on a screen with too little room for the app", 150, 694, ["844px", "", ""]],
-])("the app follows a browser that has panned by %s", (_, visual, top, expected) => {
+  ["follows a browser that has panned by a part of the keyboard's height", 500, 244, ["500px", "244px", "100px"]],
+  ["follows a browser that has panned by the keyboard's whole height", 500, 344, ["500px", "344px", ""]],
+  ["stays where it is if the keyboard leaves it too little room", 150, 694, ["844px", "", ""]],
+])("the app %s", (_, visual, top, expected) => {
   openPage(ANDROID).field.focus();
   resize(844, { visual, top });
   expect(["--app-vh", "--app-vv-top", "--app-vv-bottom"].map(variable)).toEqual(expected);
@@ -62,17 +62,11 @@ test.each([
 });
 
 test.each([
-  ["is brought back when an iPhone's keyboard has closed", IPHONE, {}, 1, false],
-  [
-    "stays, with the app in sight, while the keyboard closes or waits for the next field",
-    IPHONE,
-    { visual: 500 },
-    0,
-    true,
-  ],
-  ["stays where the user has zoomed in", IPHONE, { visual: 804, scale: 1.05 }, 0, false],
-  ["is left to other systems", ANDROID, {}, 0, false],
-])("a page that has moved up %s", (_, device, view, timesBroughtBack, isFollowed) => {
+  ["is brought back when an iPhone's keyboard has closed", IPHONE, {}, [[0, 0]]],
+  ["is left alone while the keyboard still closes", IPHONE, { visual: 500 }, []],
+  ["is left alone where the user has zoomed in", IPHONE, { visual: 804, scale: 1.05 }, []],
+  ["is left alone on other systems", ANDROID, {}, []],
+])("a page that has moved up %s", (_, device, view, expected) => {
   const scrollTo = vi.fn();
   vi.stubGlobal("scrollTo", scrollTo);
   const { field } = openPage(device);
@@ -81,8 +75,7 @@ test.each([
   expect(scrollTo).not.toHaveBeenCalled();
   field.blur();
   resize(844, { top: 300, ...view });
-  expect(scrollTo.mock.calls).toEqual(Array(timesBroughtBack).fill([0, 0]));
-  expect(root.classList.contains("app-vv-offset")).toBe(isFollowed);
+  expect(scrollTo.mock.calls).toEqual(expected);
 });
 
 test.each([

@@ -35,12 +35,10 @@ export interface ViewportReading {
 }
 
 export function computeViewportMetrics(reading: ViewportReading) {
-  const { windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
+  const { ios, focused, windowHeight, documentHeight, screenHeight, visualHeight, stableHeight } = reading;
   const baseHeight = windowHeight || documentHeight || stableHeight || screenHeight;
   const { vvTop, vvBottom, coveredPx } = measureCoveredArea(reading);
-  // Where nobody has zoomed in, only a keyboard moves the page up: also one that is closing, or waits for the next field.
-  const movedUp = reading.visualTop > 0 && reading.scale <= 1;
-  const keyboard = isKeyboardOpen(reading, coveredPx, movedUp);
+  const keyboard = isKeyboardOpen(reading, coveredPx);
   const height =
     chooseHeight(reading, baseHeight, keyboard) || stableHeight || reading.lastAppliedHeight || screenHeight;
 
@@ -53,14 +51,14 @@ export function computeViewportMetrics(reading: ViewportReading) {
     gapBottom: measureBottomGap(reading, baseHeight),
     safeBottomRaw: reading.safeBottomRaw,
     vhHeight: (keyboard && visualHeight) || baseHeight || height,
-    // iOS at times leaves the page there when its keyboard has gone.
-    leftMovedUp: reading.ios && movedUp && !keyboard && !reading.focused,
+    // iOS at times leaves the page moved up when its keyboard has gone. Whoever has zoomed in may have moved it.
+    leftMovedUp: ios && !focused && reading.scale <= 1 && reading.visualTop > 0 && coveredPx < IOS_KEYBOARD_GAP_PX,
   };
 }
 
 export type ViewportMetrics = ReturnType<typeof computeViewportMetrics>;
 
-/** Where the visual viewport lies, what is left below it, and how much it lacks of the layout before the keyboard. */
+/** Where the visual viewport lies, what is left below it, and how much shorter it is than without a keyboard. */
 function measureCoveredArea(reading: ViewportReading) {
   const { visualHeight } = reading;
   const currentHeight = Math.max(reading.windowHeight, reading.documentHeight);
@@ -74,9 +72,9 @@ function measureCoveredArea(reading: ViewportReading) {
   };
 }
 
-function isKeyboardOpen(reading: ViewportReading, coveredPx: number, movedUp: boolean): boolean {
+function isKeyboardOpen(reading: ViewportReading, coveredPx: number): boolean {
   const { focused, ios, justTouchedField, stableHeight, windowHeight } = reading;
-  if ((focused || movedUp) && coveredPx >= KEYBOARD_GAP_PX) return true;
+  if (focused && coveredPx >= KEYBOARD_GAP_PX) return true;
   const shrinkPx = windowHeight ? stableHeight - windowHeight : 0;
   return ios && (focused || justTouchedField) && Math.max(coveredPx, shrinkPx) >= IOS_KEYBOARD_GAP_PX;
 }
