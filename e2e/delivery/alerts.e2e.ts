@@ -19,12 +19,18 @@ function recordAlerts(): void {
   // A tone that follows another too closely would be left out.
   Object.defineProperty(AudioContext.prototype, "currentTime", { get: () => 10 * alerts.length });
 
+  const tags = new Set();
   class RecordedNotification {
     static permission = "granted";
     static requestPermission = async () => "granted";
     onclick: (() => void) | null = null;
-    constructor(readonly title: string) {
-      alerts.push(title);
+    constructor(
+      readonly title: string,
+      { tag, renotify }: { tag: string; renotify?: boolean },
+    ) {
+      // On Windows and macOS, the next one with a tag replaces the last one unseen.
+      if (renotify || !tags.has(tag)) alerts.push(title);
+      tags.add(tag);
       Object.assign(window, { clickNotification: () => this.onclick?.() });
     }
     close(): void {

@@ -1,9 +1,10 @@
-import { expect } from "@playwright/test";
+import { devices, expect } from "@playwright/test";
 import { composer, openChat, say } from "../support/chat";
-import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
+import { findWorker, submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
+import { lookAwayAndBack, setTabHidden } from "../support/device/visibility";
 import { confirmFiles, fileRow } from "../support/files";
 import { test } from "../support/fixture";
-import { chatRow, line } from "../support/locators";
+import { chatRow, line, readyChat } from "../support/locators";
 import { reloadAs, signIn } from "../support/sign-in";
 
 test("a notification's link opens its chat, in a new window and in an open one", async ({
@@ -20,13 +21,46 @@ test("a notification's link opens its chat, in a new window and in an open one",
   await expect(line(page, "от Бориса")).toBeVisible();
   await expect(page).toHaveURL("/");
 
-  await waitForWorker(page);
-  await page
-    .context()
-    .serviceWorkers()[0]
-    ?.evaluate(`clients.matchAll().then(([window]) =>
+  const worker = await findWorker(page);
+  await worker.evaluate(`clients.matchAll().then(([window]) =>
     window.postMessage({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "${vera.id}" } }))`);
   await expect(line(page, "от Веры")).toBeVisible();
+});
+
+/** An iPhone's worker sees no suspended app, and brings it forward without going to the address. */
+const tapOnIphone = (data: object) => `(async () => {
+  Object.assign(clients, { matchAll: async () => [], openWindow: async () => null });
+  await registration.showNotification("Новое сообщение", { data: ${JSON.stringify(data)} });
+  const [notification] = await registration.getNotifications();
+  dispatchEvent(new NotificationEvent("notificationclick", { notification }));
+})()`;
+
+test("on an iPhone, the notification that was tapped while the app was away opens its chat, once", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const group = seed.group("Дача", [anna, boris]);
+  seed.message(boris, group, "из группы");
+  seed.message(boris, anna, "лично");
+  const page = await openAs(anna, {
+    phone: true,
+    userAgent: devices["iPhone 15"].userAgent,
+    permissions: ["notifications"],
+    prepare: (page) => page.addInitScript(() => Object.assign(navigator, { standalone: true })),
+  });
+  await openChat(page, boris);
+
+  await setTabHidden(page, true);
+  await (await findWorker(page)).evaluate(tapOnIphone({ room: group.id }));
+  await setTabHidden(page, false);
+  await expect(line(page, "из группы")).toBeVisible();
+
+  await page.getByRole("button", { name: "Назад к списку" }).tap();
+  await openChat(page, boris);
+  await lookAwayAndBack(page);
+  await expect(readyChat(page)).toContainText("лично");
 });
 
 test("shared text and files reach the chat that is opened, and the files leave when the user confirms", async ({

@@ -1,8 +1,15 @@
-import type { Page } from "@playwright/test";
+import type { Page, Worker } from "@playwright/test";
 import type { MessageToWorker } from "../../../src/core/platform/service-worker/protocol";
 
 export async function waitForWorker(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller?.state === "activated");
+}
+
+/** The worker itself, to run code in. */
+export async function findWorker(page: Page): Promise<Worker> {
+  await waitForWorker(page);
+  const context = page.context();
+  return context.serviceWorkers()[0] ?? context.waitForEvent("serviceworker");
 }
 
 export async function tellWorker(page: Page, message: MessageToWorker): Promise<void> {

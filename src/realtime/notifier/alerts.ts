@@ -29,7 +29,8 @@ export function raiseSystemNotification(
   // Like a push, it leads to its chat: who answers must not write to whoever was open.
   const chat = chatAddressForKey(tag.replace("tolvira:", ""));
   const data = { from: chat?.peer, room: chat?.room };
-  const options = { body, tag, silent: true };
+  // Otherwise only a chat's first message is announced while its notification lies in the list.
+  const options = { body, tag, renotify: true, silent: true };
   try {
     const notification = new Notification(title, options);
     notification.onclick = () => {

@@ -35,6 +35,12 @@ function decodeApplicationServerKey(base64Url: string): Uint8Array<ArrayBuffer> 
   return Uint8Array.from(binary, (char) => char.charCodeAt(0));
 }
 
+/** Pushes don't reach a subscription that was made with a former key of the server. */
+function hasKey({ options }: PushSubscription, publicKey: string): boolean {
+  const key = options.applicationServerKey;
+  return !key || String(new Uint8Array(key)) === String(decodeApplicationServerKey(publicKey));
+}
+
 async function obtainRegistration(report: Report): Promise<ServiceWorkerRegistration | null> {
   if (!isServiceWorkerUsable()) return null;
   const ready = await waitServiceWorkerReady(WORKER_READY_TIMEOUT_MS);
@@ -66,7 +72,8 @@ export async function obtainSubscription(
   if (!registration) return null;
   try {
     const existing = await registration.pushManager.getSubscription();
-    if (existing) return existing;
+    if (existing && hasKey(existing, publicKey)) return existing;
+    await existing?.unsubscribe();
   } catch (error) {
     report(`Не удалось проверить подписку: ${pushErrorText(error)}`);
     return null;

@@ -1,13 +1,20 @@
 /** Opens the chat of a clicked notification, and tells the worker whether notifications make a sound. */
+import { sleep } from "../../core/async/sleep";
 import { createListenerSet } from "../../core/dom/listener-set";
 import type { PageName } from "../../core/model/app-state";
 import type { ChatTarget } from "../../core/model/chat-target";
+import { isIosStandalone } from "../../core/platform/device/device-traits";
 import { postToWorker } from "../../core/platform/service-worker/controller";
+import { takeKeptClick } from "../../core/platform/service-worker/kept-click";
 import { asPushDeepLink, type PushDeepLink } from "../../core/platform/service-worker/payloads";
 import { PUSH_LINK_PARAMS } from "../../core/platform/service-worker/protocol";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
+import { isPageHidden } from "../../core/platform/tab-probes";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
+
+/** The app can come into view before the worker hears of the tap. */
+const LATE_CLICK_MS = 1000;
 
 export interface PwaNotifyOptions {
   store: Store;
@@ -40,6 +47,13 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
     selectTarget(targetOf(link));
   }
 
+  async function openKeptClick(): Promise<void> {
+    for (const delay of [0, LATE_CLICK_MS]) {
+      await sleep(delay);
+      openDeepLink(asPushDeepLink(await takeKeptClick().catch(() => null)));
+    }
+  }
+
   function postPrefs(worker: ServiceWorker | null): void {
     postToWorker(worker, { type: "PWA_NOTIFY_PREFS", prefs: { silent: !store.get().notifySoundEnabled } });
   }
@@ -57,6 +71,9 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
     signal.addEventListener("abort", stop);
     syncNotifyPrefsToServiceWorker();
     queueMicrotask(() => openDeepLink(startLink));
+    if (!isIosStandalone()) return;
+    document.addEventListener("visibilitychange", () => isPageHidden() || openKeptClick(), { signal });
+    void openKeptClick();
   }
 
   return { ...createListenerSet(listen), syncNotifyPrefsToServiceWorker };

@@ -11,7 +11,8 @@ const SUBSCRIPTION = { endpoint: "https://push.test/1", keys: { p256dh: "p", aut
 
 function setUp({ permission = "granted", answer = "granted", userAgent = "" } = {}, state: Partial<AppState> = {}) {
   vi.useFakeTimers();
-  const subscription = { ...SUBSCRIPTION, toJSON: () => SUBSCRIPTION, unsubscribe: vi.fn(async () => true) };
+  const options = { applicationServerKey: new Uint8Array([251, 255, 1, 2]).buffer };
+  const subscription = { ...SUBSCRIPTION, options, toJSON: () => SUBSCRIPTION, unsubscribe: vi.fn(async () => true) };
   const pushManager = {
     getSubscription: async () => (pushManager.subscribe.mock.calls.length > 0 ? subscription : null),
     subscribe: vi.fn(async () => subscription),
@@ -86,6 +87,19 @@ test("a logout ends the browser's subscription, and the next user gets a new one
   await change({ selfId: "2" }, 15_000);
   expect([subscription.unsubscribe.mock.calls.length, isPushOptedOut()]).toEqual([1, false]);
   expect(subscription.unsubscribe.mock.invocationCallOrder[0]).toBeLessThan(send.mock.invocationCallOrder[1] ?? 0);
+});
+
+test("a subscription with a former key of the server is replaced", async () => {
+  const { send, change, pushManager, subscription } = setUp();
+  await change({});
+  // The server's greeting brings another key.
+  await change({ pwaPushPublicKey: "AQI", pwaPushSubscribed: false }, 15_000);
+  expect(subscription.unsubscribe).toHaveBeenCalled();
+  expect(pushManager.subscribe).toHaveBeenLastCalledWith({
+    userVisibleOnly: true,
+    applicationServerKey: new Uint8Array([1, 2]),
+  });
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 test("push that was switched off in another tab stays off", async () => {

@@ -1,6 +1,6 @@
 /** The caches that let the app start offline. No failure of a cache stops the worker or a request. */
+import { PREFS_CACHE } from "../../core/platform/service-worker/prefs-cache";
 import { CACHE_PREFIX } from "../../core/platform/service-worker/protocol";
-import { PREFS_CACHE } from "./notify-prefs";
 import { isCacheableResponse, isPage } from "./routing";
 import { orNull, scope } from "./scope";
 

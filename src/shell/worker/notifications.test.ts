@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test, vi } from "vitest";
-import { handleNotificationClick } from "./notifications";
+import { handleNotificationClick, handlePush } from "./notifications";
 
 vi.hoisted(() => Object.assign(globalThis, { self: globalThis }));
 
@@ -28,4 +28,16 @@ test.each([
 ])("without a window to show, a click on %j opens %s", async (data, url, windows) => {
   expect(await click(data, windows)).toHaveBeenCalledWith(url);
   for (const { postMessage } of windows) expect(postMessage).not.toHaveBeenCalled();
+});
+
+// Browsers refuse `renotify` without a tag.
+test.each([
+  [{ tag: "tolvira:dm:7" }, { tag: "tolvira:dm:7", renotify: true }],
+  [{}, { tag: "", renotify: false }],
+])("a push with %j announces itself, also after another of its chat", async (payload, options) => {
+  const showNotification = vi.fn(async () => {});
+  vi.stubGlobal("registration", { showNotification });
+  vi.stubGlobal("clients", { matchAll: async () => [{}] });
+  await handlePush({ json: () => payload } as PushMessageData);
+  expect(showNotification).toHaveBeenCalledWith("Новое сообщение", expect.objectContaining(options));
 });

@@ -1,3 +1,4 @@
+import { keepClick } from "../../core/platform/service-worker/kept-click";
 import { asPushDeepLink } from "../../core/platform/service-worker/payloads";
 import { PUSH_LINK_PARAMS } from "../../core/platform/service-worker/protocol";
 import { asFlag, asRawText, asRecord, isRecord, type UnknownRecord } from "../../core/readers";
@@ -22,16 +23,20 @@ function isSilentPush(payload: UnknownRecord): boolean {
   return asFlag(payload.silent) || asFlag(data.silent) || data.event === "sync";
 }
 
-async function showNotification({ title, body, tag, data }: UnknownRecord): Promise<void> {
+async function showNotification(payload: UnknownRecord): Promise<void> {
   const { silent } = await loadNotifyPrefs();
-  await scope.registration.showNotification(asRawText(title) || DEFAULT_TITLE, {
-    body: asRawText(body),
-    tag: asRawText(tag),
-    data: data ?? null,
+  const tag = asRawText(payload.tag);
+  const options = {
+    body: asRawText(payload.body),
+    tag,
+    // Otherwise only a chat's first message is announced while its notification lies in the list. It needs a tag.
+    renotify: Boolean(tag),
+    data: payload.data ?? null,
     icon: ICON_URL,
     badge: ICON_URL,
     ...(silent && { silent }),
-  });
+  };
+  await scope.registration.showNotification(asRawText(payload.title) || DEFAULT_TITLE, options);
 }
 
 export async function handlePush(data: PushMessageData | null): Promise<void> {
@@ -56,6 +61,10 @@ export async function handleNotificationClick(notification: Pick<Notification, "
   notification.close();
   const [latest] = await findWindows();
   const isForward = latest && (await orNull(latest.focus()));
-  if (isForward) postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
-  else await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
+  if (isForward) {
+    postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
+    return;
+  }
+  await orNull(keepClick(payload));
+  await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
 }

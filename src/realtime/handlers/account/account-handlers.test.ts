@@ -45,6 +45,16 @@ describe("signing in", () => {
   });
 
   test.each([
+    ["another key", "new", false],
+    ["the same key", "old", true],
+    ["no key", undefined, true],
+  ])("after a greeting with %s, the push subscription counts as made: %s", (_, pwa_push_public_key, subscribed) => {
+    const { store, receive } = signedIn({ pwaPushPublicKey: "old", pwaPushSubscribed: true });
+    receive({ type: "welcome", pwa_push_public_key });
+    expect(store.get().pwaPushSubscribed).toBe(subscribed);
+  });
+
+  test.each([
     [SELF_ID, CALL, CALL],
     [SELF_ID, { kind: "auth" } as const, null],
     [null, { kind: "update" } as const, { kind: "update" }],

@@ -33,13 +33,18 @@ const REGISTER_FAIL_TEXTS = new Map([
 
 export const authHandlers = {
   welcome(frame, { patch }) {
-    patch((state) => ({
-      // The greeting of the socket that follows a logout may come after the user has opened the sign-in dialog.
-      ...(state.modal?.kind === "auth" ? state : withConnectionNews(state, CONNECTION_TEXTS.connected)),
-      serverVersion: asText(frame.server_version) || state.serverVersion,
-      pwaPushPermission: getPushPermission(),
-      pwaPushPublicKey: asText(frame.pwa_push_public_key) || state.pwaPushPublicKey,
-    }));
+    patch((state) => {
+      const pwaPushPublicKey = asText(frame.pwa_push_public_key) || state.pwaPushPublicKey;
+      return {
+        // The greeting of the socket that follows a logout may come after the user has opened the sign-in dialog.
+        ...(state.modal?.kind === "auth" ? state : withConnectionNews(state, CONNECTION_TEXTS.connected)),
+        serverVersion: asText(frame.server_version) || state.serverVersion,
+        pwaPushPermission: getPushPermission(),
+        pwaPushPublicKey,
+        // Pushes don't reach a subscription that was made with the server's former key.
+        pwaPushSubscribed: state.pwaPushSubscribed && pwaPushPublicKey === state.pwaPushPublicKey,
+      };
+    });
   },
 
   auth_ok(frame, context) {
