@@ -239,6 +239,7 @@ describe("being called", () => {
     expect(shown).toHaveBeenCalledWith("Толвира: звонок", {
       body: `От: ${PEER_ID}`,
       tag: `tolvira:dm:${PEER_ID}`,
+      renotify: true,
       silent: true,
     });
   });

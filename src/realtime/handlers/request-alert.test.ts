@@ -17,7 +17,7 @@ test("a contact request shows its whole note, and is told from others by the not
   const { receive, notification, shouldPlaySound } = listen();
   const note = "я".repeat(100);
   receive({ type: "authz_request", from: "a", note });
-  const shown = { body: `a: ${note}`, tag: "tolvira:authz_request:a", silent: true };
+  const shown = { body: `a: ${note}`, tag: "tolvira:authz_request:a", renotify: true, silent: true };
   expect(notification.mock.calls).toEqual([["Запрос авторизации", shown]]);
   expect(shouldPlaySound.mock.calls).toEqual([[`authz_request:a:${note.slice(0, 60)}`]]);
 });

@@ -13,8 +13,8 @@ import { isPageHidden } from "../../core/platform/tab-probes";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
 import type { Store } from "../../core/store";
 
-/** The app can come into view before the worker hears of the tap. */
-const LATE_CLICK_MS = 1000;
+/** The app can come into view before the worker hears of the tap, so it looks again after each of these pauses. */
+const LOOK_PAUSES_MS = [0, 300, 700, 1000];
 
 export interface PwaNotifyOptions {
   store: Store;
@@ -48,8 +48,8 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
   }
 
   async function openKeptClick(): Promise<void> {
-    for (const delay of [0, LATE_CLICK_MS]) {
-      await sleep(delay);
+    for (const pause of LOOK_PAUSES_MS) {
+      await sleep(pause);
       openDeepLink(asPushDeepLink(await takeKeptClick().catch(() => null)));
     }
   }

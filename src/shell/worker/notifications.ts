@@ -23,20 +23,19 @@ function isSilentPush(payload: UnknownRecord): boolean {
   return asFlag(payload.silent) || asFlag(data.silent) || data.event === "sync";
 }
 
-async function showNotification(payload: UnknownRecord): Promise<void> {
+async function showNotification({ title, body, tag, data }: UnknownRecord): Promise<void> {
   const { silent } = await loadNotifyPrefs();
-  const tag = asRawText(payload.tag);
   const options = {
-    body: asRawText(payload.body),
-    tag,
+    body: asRawText(body),
+    tag: asRawText(tag),
     // Otherwise only a chat's first message is announced while its notification lies in the list. It needs a tag.
-    renotify: Boolean(tag),
-    data: payload.data ?? null,
+    renotify: asRawText(tag) !== "",
+    data: data ?? null,
     icon: ICON_URL,
     badge: ICON_URL,
     ...(silent && { silent }),
   };
-  await scope.registration.showNotification(asRawText(payload.title) || DEFAULT_TITLE, options);
+  await scope.registration.showNotification(asRawText(title) || DEFAULT_TITLE, options);
 }
 
 export async function handlePush(data: PushMessageData | null): Promise<void> {
@@ -63,8 +62,8 @@ export async function handleNotificationClick(notification: Pick<Notification, "
   const isForward = latest && (await orNull(latest.focus()));
   if (isForward) {
     postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
-    return;
+  } else {
+    await orNull(keepClick(payload));
+    await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
   }
-  await orNull(keepClick(payload));
-  await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
 }

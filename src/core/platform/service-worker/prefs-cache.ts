@@ -4,7 +4,7 @@ import { CACHE_PREFIX } from "./protocol";
 export const PREFS_CACHE = `${CACHE_PREFIX}prefs`;
 
 export async function readPrefsEntry(url: string): Promise<unknown> {
-  const entry = await caches.match(url, { cacheName: PREFS_CACHE });
+  const entry = await (await caches.open(PREFS_CACHE)).match(url);
   return entry?.json();
 }
 

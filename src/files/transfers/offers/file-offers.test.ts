@@ -83,6 +83,7 @@ test("a background tab raises a system notification, unless the chat is muted", 
   expect(notification).toHaveBeenCalledExactlyOnceWith("Доска: News", {
     body: "@boris: Файл: a.pdf",
     tag: "tolvira:room:r",
+    renotify: true,
     silent: true,
   });
 });
