@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { composer, openChat, openChatToWrite } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
+import { putFinger } from "../support/device/touch";
 import { lookAwayAndBack } from "../support/device/visibility";
 import { test } from "../support/fixture";
 import { chatRow } from "../support/locators";
@@ -118,6 +119,63 @@ test("a video note is recorded on a phone and plays for the other user", async (
   await note.locator('[data-action="media-toggle"]').click();
   await expectPlaying(note.locator("video"));
 });
+
+/** From now on, the screen goes dark soon after the last touch, unless it is kept on. iPhones allow that only in a touch. */
+function darkenUntouchedScreen(): void {
+  const locks = new Set<object>();
+  let lastTouch = { isOver: true, at: Date.now() };
+  for (const type of ["touchstart", "touchend"]) {
+    window.addEventListener(type, () => {
+      lastTouch = { isOver: type === "touchend", at: Date.now() };
+    });
+  }
+
+  async function request() {
+    if (!/touchend|click/.test(window.event?.type ?? "")) throw new DOMException("Not in a touch", "NotAllowedError");
+    const lock = { released: false, release: async () => locks.delete(lock) };
+    locks.add(lock);
+    return lock;
+  }
+  Object.defineProperty(navigator, "wakeLock", { value: { request } });
+
+  const timer = setInterval(() => {
+    if (locks.size > 0 || !lastTouch.isOver || Date.now() < lastTouch.at + 1500) return;
+    clearInterval(timer);
+    Object.defineProperty(document, "visibilityState", { value: "hidden" });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, 100);
+}
+
+const HANDS_FREE: Record<string, (page: Page) => Promise<void>> = {
+  async voice(page) {
+    const { x = 0, y = 0 } = (await page.locator(".composer-voice").boundingBox()) ?? {};
+    await page.evaluate(darkenUntouchedScreen);
+    const finger = await putFinger(page, x + 20, y + 20);
+    await untilRecorded(page, 1);
+    await finger.moveBy(0, -80);
+    await finger.lift();
+  },
+
+  async video(page) {
+    await page.locator(".composer-video-note").tap();
+    const start = page.getByRole("button", { name: "Начать запись" });
+    await expect(start).toBeVisible();
+    await page.evaluate(darkenUntouchedScreen);
+    await start.tap();
+  },
+};
+
+for (const [kind, record] of Object.entries(HANDS_FREE)) {
+  test(`a phone's screen stays on for a hands-free ${kind} note, and no longer`, async ({ anna, boris, openAs }) => {
+    const page = await openAs(anna, { ...WITH_DEVICES, phone: true });
+    await openChatToWrite(page, boris);
+    await record(page);
+    await untilRecorded(page, 4);
+    await page.getByRole("button", { name: "Отправить запись" }).tap();
+    await expectDevicesReleased(page);
+    await page.waitForFunction(() => document.visibilityState === "hidden");
+  });
+}
 
 test("a press that comes before the recorders have loaded still records", async ({ anna, boris, openAs }) => {
   let arrive = () => {};

@@ -14,6 +14,7 @@ import {
   endCaptureSession,
   releaseAllCaptures,
 } from "../../core/platform/capture/capture-arbiter";
+import { keepScreenLit } from "../../core/platform/capture/lit-screen";
 import type { Store } from "../../core/store";
 import { markForAutoSend } from "../attach/auto-send";
 import type { OpenFileSendModal } from "../attach/file-send-modal";
@@ -41,6 +42,8 @@ export interface CapturePlan extends AcquireOptions {
 export interface Take {
   readonly session: CaptureSession;
   readonly target: ChatTarget;
+  /** Aborted when it lets go of the devices. */
+  readonly ending: AbortController;
   stream: MediaStream | null;
   recording: StreamRecording | null;
   locked: boolean;
@@ -72,6 +75,7 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     current = null;
     clearInterval(tickTimer);
     clearTimeout(stopTimer);
+    take.ending.abort();
     endCaptureSession(take.session);
     renderButton(null);
     panel.clear();
@@ -95,6 +99,7 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
     const take: Take = {
       session,
       target,
+      ending: new AbortController(),
       stream: null,
       recording: null,
       locked: false,
@@ -163,8 +168,10 @@ export function createNoteRecorder(options: NoteRecorderOptions) {
       return false;
     }
     take.recording = recording;
+    const { signal } = take.ending;
     // Unplugged devices end their tracks, but the browser's recorder may go on without them.
-    for (const track of stream.getTracks()) track.addEventListener("ended", () => current === take && interrupt());
+    for (const track of stream.getTracks()) track.addEventListener("ended", interrupt, { signal });
+    keepScreenLit(signal);
     tickTimer = setInterval(() => panel.update({ elapsedMs: recording.elapsedMs() }), RECORDER_TICK_MS);
     renderButton(take);
     return true;

@@ -214,6 +214,16 @@ test.each([
   expect(liveTracks()).toHaveLength(1);
 });
 
+test("a screen that the browser agrees to keep on when the note is over may go dark again", async () => {
+  const { voiceBtn, click } = setUp();
+  const release = vi.fn();
+  const request = () => new Promise((grant) => setTimeout(grant, 5000, { release }));
+  Object.assign(navigator, { wakeLock: { request } });
+  await click(voiceBtn, 2000);
+  await click(voiceBtn, 5000);
+  expect(release).toHaveBeenCalledOnce();
+});
+
 test("logging out turns off a microphone that is still opening", async () => {
   const { voiceBtn, click, store, getUserMedia, liveTracks } = setUp();
   getUserMedia.mockRejectedValueOnce(busyDevice());
