@@ -1,10 +1,10 @@
-import { expect, type Page } from "@playwright/test";
-import { openChatToWrite } from "../support/chat";
+import { devices, expect, type Page } from "@playwright/test";
+import { composer, openChatToWrite } from "../support/chat";
 import { waitForWorker } from "../support/device/service-worker";
-import { setTabFocused, setTabHidden } from "../support/device/visibility";
+import { lookAwayAndBack, setTabFocused, setTabHidden } from "../support/device/visibility";
 import { shareFile } from "../support/files";
 import { test } from "../support/fixture";
-import { line } from "../support/locators";
+import { line, readyChat } from "../support/locators";
 import { openPage } from "../support/pages";
 import { openTab } from "../support/sign-in";
 
@@ -143,4 +143,45 @@ test("on a phone, the worker shows what the hidden page hears while its files go
   await setTabHidden(page, true);
   seed.message(boris, anna, "Красота!", { live: true });
   await expect.poll(() => page.evaluate("alerts")).toContainEqual({ from: boris.id });
+});
+
+/** An iPhone's audio output is silent for good once its page was hidden, whatever it says of itself. */
+function silenceHiddenPages(): void {
+  const silenced = new WeakSet<BaseAudioContext>();
+  const { start } = OscillatorNode.prototype;
+  OscillatorNode.prototype.start = function (this: OscillatorNode, when) {
+    if (!silenced.has(this.context)) Object(window).heard.push(this.frequency.value);
+    start.call(this, when);
+  };
+
+  class FragileContext extends AudioContext {
+    constructor() {
+      super();
+      document.addEventListener("visibilitychange", () => silenced.add(this));
+    }
+  }
+  Object.assign(window, { heard: [], AudioContext: FragileContext });
+}
+
+test("an iPhone's user goes on hearing of new messages after a look at another app", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  const vera = seed.user("Вера");
+  seed.contacts(anna, vera);
+  const page = await openAs(anna, {
+    phone: true,
+    userAgent: devices["iPhone 15"].userAgent,
+    prepare: (page) => page.addInitScript(silenceHiddenPages),
+  });
+  await openChatToWrite(page, boris);
+  for (const heard of [[880], [880, 880]]) {
+    seed.message(vera, anna, "Привет", { live: true });
+    await expect.poll(() => page.evaluate("heard")).toEqual(heard);
+    await lookAwayAndBack(page);
+    await expect(readyChat(page)).toBeVisible();
+    await composer(page).tap();
+  }
 });

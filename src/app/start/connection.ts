@@ -6,7 +6,7 @@ import type { EarlyGateway } from "../../realtime/connection/early-gateway";
 import type { ConnectionStatus } from "../../realtime/connection/gateway";
 import { createGatewayConnection } from "../../realtime/connection/gateway-connection";
 import { createIncidentReporter } from "../../realtime/incidents/incident-reporter";
-import { installAudioUnlock } from "../../realtime/notifier/alert-beep";
+import { installAudioUnlock } from "../../realtime/notifier/audio-output";
 import { getLazyTabNotifier } from "../../realtime/notifier/lazy-tab-notifier";
 import { createAuthFeature } from "../../realtime/sign-in/auth-feature";
 import { createLogoutFeature } from "../../realtime/sign-in/logout-feature";

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { USER_AGENTS } from "../../testing/fakes/fake-device";
 import { playAlertBeep } from "./alert-beep";
+import { installAudioUnlock } from "./audio-output";
 
 const start = vi.fn();
 const gain = { setValueAtTime: vi.fn(), exponentialRampToValueAtTime: vi.fn() };
@@ -10,6 +12,7 @@ const context = {
   createOscillator: () => ({ frequency: {}, connect: vi.fn(), start, stop: vi.fn() }),
   suspend: () => changeState("suspended"),
   resume: () => changeState("running"),
+  close: async () => {},
 };
 
 /** Like Firefox, it calls itself running until it has come to rest. */
@@ -48,4 +51,18 @@ test.each([
 
   await vi.runAllTimersAsync();
   expect(context.state).toBe(state);
+});
+
+test("an alert that an iPhone gets after a look at another app does not sound at the next touch", async () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue(USER_AGENTS.iphone);
+  start.mockClear();
+  installAudioUnlock();
+  document.dispatchEvent(new Event("visibilitychange"));
+  const alert = playAlertBeep();
+  window.dispatchEvent(new Event("touchend"));
+  await alert;
+  expect(start).not.toHaveBeenCalled();
+
+  await playAlertBeep();
+  expect(start).toHaveBeenCalledOnce();
 });
