@@ -388,10 +388,30 @@ test("a second tab downloads nothing that the first one asked for", async ({ ann
   expect(gateway.transfers).toHaveLength(1);
 });
 
+/** In Safari, a video has nothing to draw until some time after its "seeked". */
+function delayFrames(): void {
+  const readyAt = new WeakMap<object, number>();
+  const { drawImage } = CanvasRenderingContext2D.prototype;
+  Object.assign(CanvasRenderingContext2D.prototype, {
+    drawImage(source: object, ...area: number[]) {
+      if (!readyAt.has(source)) readyAt.set(source, Date.now() + 30);
+      if (Date.now() >= Number(readyAt.get(source))) Reflect.apply(drawImage, this, [source, ...area]);
+    },
+  });
+}
+
 test("a sent video gets a poster drawn from its own bytes", async ({ anna, boris, seed, openAs }) => {
   seed.message(anna, boris, "Привет");
-  const page = await openAs(anna);
+  const page = await openAs(anna, { prepare: (page) => page.addInitScript(delayFrames) });
   await openChat(page, boris);
   await shareFile(page, "film.webm", "video/webm", await recordClip(page));
-  await expect(page.locator("video.chat-file-video")).toHaveAttribute("poster", /^blob:/);
+  const video = page.locator("video.chat-file-video");
+  await expect(video).toHaveAttribute("poster", /^blob:/);
+  const brightness = await video.evaluate(async ({ poster }: HTMLVideoElement) => {
+    const still = await createImageBitmap(await (await fetch(poster)).blob());
+    const context = new OffscreenCanvas(still.width, still.height).getContext("2d");
+    context?.drawImage(still, 0, 0);
+    return Math.max(...(context?.getImageData(9, 9, 1, 1).data.subarray(0, 3) ?? []));
+  });
+  expect(brightness).toBeGreaterThan(100);
 });
