@@ -2,10 +2,10 @@ import { readFile } from "node:fs/promises";
 import { expect } from "@playwright/test";
 import { findAccessibilityFaults } from "../support/accessibility";
 import { openChat } from "../support/chat";
-import { fileRow } from "../support/files";
+import { confirmFiles, fileRow } from "../support/files";
 import { test } from "../support/fixture";
 import { reloadAs } from "../support/sign-in";
-import { naturalWidth, openFilesPage, openInViewer } from "../support/viewer";
+import { naturalWidth, openFilesPage, openInViewer, recordClip } from "../support/viewer";
 
 test("a file is sent from the page, and the other side saves it", async ({ anna, boris, openAs }) => {
   const [sender, receiver] = [await openAs(anna), await openAs(boris)];
@@ -28,6 +28,27 @@ test("a file is sent from the page, and the other side saves it", async ({ anna,
 
   await receiver.locator(".file-peer-link").click();
   await expect(receiver.locator(".page-files")).toBeHidden();
+});
+
+test("in Safari, which shows nothing of a video at its very beginning, videos stand a little further", async ({
+  anna,
+  boris,
+  openAs,
+}) => {
+  const page = await openAs(anna, {
+    prepare: (page) =>
+      page.addInitScript(() => Object.defineProperty(navigator, "vendor", { value: "Apple Computer, Inc." })),
+  });
+  const buffer = await recordClip(page);
+  await openFilesPage(page);
+  const choice = { name: "film.webm", mimeType: "video/webm", buffer };
+  await page.locator(".page-files input[type=file]").setInputFiles(choice);
+  await page.getByLabel("Адресат").selectOption(boris.id);
+  await page.locator(".page-files").getByRole("button", { name: "Отправить" }).click();
+  for (const video of [page.locator(".file-send-video"), page.locator(".file-preview-video")]) {
+    await expect.poll(() => video.evaluate((player: HTMLVideoElement) => player.currentTime)).toBeGreaterThan(0);
+    if (await page.getByRole("dialog").isVisible()) await confirmFiles(page);
+  }
 });
 
 test("the caches are shown and cleared, and the limits outlive a reload", async ({ anna, boris, seed, openAs }) => {

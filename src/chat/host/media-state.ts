@@ -1,11 +1,13 @@
 // Follows what the pictures and players in the chat do: their real shapes, play states and sound.
 
+import { isSafari } from "../../core/dom/fields/replace-text";
 import { setAttribute } from "../../core/dom/reconcile";
 import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
 import { queryAttachments } from "../scroll/drawn-lines";
 import { dropVoiceAutoplayIntent } from "../voice/voice-playback";
 import { applyMediaAspectRatio } from "./measured-shape";
 
+const FIRST_FRAME_SECONDS = 0.001;
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
 
 /**
@@ -31,6 +33,11 @@ function measure(media: Element): boolean {
 function showPlayState(video: HTMLVideoElement): void {
   const button = video.closest(".chat-file-preview-video");
   if (button) setAttribute(button, "data-video-state", video.paused ? "paused" : "playing");
+}
+
+/** Safari shows nothing of a video that has neither played nor been moved. */
+function showFirstFrame(video: HTMLVideoElement): void {
+  if (isSafari() && video.paused && !video.poster) video.currentTime = FIRST_FRAME_SECONDS;
 }
 
 /** One sound at a time, anywhere on the page. A camera's live picture makes none, and would freeze. */
@@ -68,6 +75,7 @@ export function installMediaListeners(host: HTMLElement, onResize: () => void): 
   capture(host, ["loadedmetadata"], HTMLAudioElement, onResize);
   capture(host, ["play", "pause"], HTMLVideoElement, showPlayState);
   capture(document, ["play", "loadedmetadata"], HTMLVideoElement, ensureVideoMutedDefault);
+  capture(document, ["loadedmetadata"], HTMLVideoElement, showFirstFrame);
   capture(document, ["volumechange"], HTMLVideoElement, handleDocumentVolumeChange);
   capture(document, ["play"], HTMLMediaElement, handleExclusiveMediaPlay);
 }
