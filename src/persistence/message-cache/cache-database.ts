@@ -30,10 +30,18 @@ async function open(): Promise<IDBDatabase> {
 
 let database: Promise<IDBDatabase | null> | undefined;
 
-/** Tried once: a database that is unavailable stays so until the page is reloaded. */
-function openHistoryCacheDb(): Promise<IDBDatabase | null> {
+/** A database that is unavailable at first stays so until the page is reloaded. */
+async function begin(mode: IDBTransactionMode): Promise<IDBTransaction | undefined> {
   database ??= open().catch(() => null);
-  return database;
+  const former = database;
+  const db = await former;
+  try {
+    return db?.transaction([MESSAGES, CONVOS], mode);
+  } catch {
+    // The browser has closed it: Safari does so while the app is in the background, Chromium on a full disk.
+    if (database === former) database = open().catch(() => db);
+    return (await database)?.transaction([MESSAGES, CONVOS], mode);
+  }
 }
 
 /**
@@ -44,10 +52,9 @@ export async function transact<Result>(
   mode: IDBTransactionMode,
   work: (stores: CacheStores) => Promise<Result> | Result,
 ): Promise<Result | null> {
-  const db = await openHistoryCacheDb();
-  if (!db) return null;
   try {
-    const transaction = db.transaction([MESSAGES, CONVOS], mode);
+    const transaction = await begin(mode);
+    if (!transaction) return null;
     const committed = new Promise<boolean>((resolve) => {
       transaction.oncomplete = () => resolve(true);
       transaction.onabort = () => resolve(false);

@@ -70,6 +70,14 @@ test("edits, deletions and clearing touch one user's rows only", async () => {
   expect(await texts("other")).toEqual(["message 1", "message 2"]);
 });
 
+test("messages are stored and found again after the browser has closed the database", async () => {
+  await write(newest([1, 2]));
+  await transact("readonly", ({ messages }) => messages.transaction.db.close());
+  void write([[3], {}]);
+  const { rows } = await readCachedHistoryTail(SELF_ID, PEER_KEY, { limit: 10 });
+  expect(rows.map(({ id }) => id)).toEqual([1, 2, 3]);
+});
+
 test("of a long list of deleted messages, only those that are stored for the chat cost time", async () => {
   await write(newest([1, 2, 3]));
   await write(newest([4]), "room:other");
