@@ -45,10 +45,11 @@ test("in Safari, which shows nothing of a video at its very beginning, videos st
   await page.locator(".page-files input[type=file]").setInputFiles(choice);
   await page.getByLabel("Адресат").selectOption(boris.id);
   await page.locator(".page-files").getByRole("button", { name: "Отправить" }).click();
-  for (const video of [page.locator(".file-send-video"), page.locator(".file-preview-video")]) {
-    await expect.poll(() => video.evaluate((player: HTMLVideoElement) => player.currentTime)).toBeGreaterThan(0);
-    if (await page.getByRole("dialog").isVisible()) await confirmFiles(page);
-  }
+  const positionOf = (player: string) => () =>
+    page.locator(player).evaluate((video: HTMLVideoElement) => video.currentTime);
+  await expect.poll(positionOf(".file-send-video")).toBeGreaterThan(0);
+  await confirmFiles(page);
+  await expect.poll(positionOf(".file-preview-video")).toBeGreaterThan(0);
 });
 
 test("the caches are shown and cleared, and the limits outlive a reload", async ({ anna, boris, seed, openAs }) => {

@@ -1,7 +1,7 @@
 // Follows what the pictures and players in the chat do: their real shapes, play states and sound.
 
-import { isSafari } from "../../core/dom/fields/replace-text";
 import { setAttribute } from "../../core/dom/reconcile";
+import { isSafari } from "../../core/platform/device/device-traits";
 import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
 import { queryAttachments } from "../scroll/drawn-lines";
 import { dropVoiceAutoplayIntent } from "../voice/voice-playback";

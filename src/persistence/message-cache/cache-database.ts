@@ -34,12 +34,11 @@ let database: Promise<IDBDatabase | null> | undefined;
 async function begin(mode: IDBTransactionMode): Promise<IDBTransaction | undefined> {
   database ??= open().catch(() => null);
   const former = database;
-  const db = await former;
   try {
-    return db?.transaction([MESSAGES, CONVOS], mode);
+    return (await former)?.transaction([MESSAGES, CONVOS], mode);
   } catch {
     // The browser has closed it: Safari does so while the app is in the background, Chromium on a full disk.
-    if (database === former) database = open().catch(() => db);
+    if (database === former) database = open().catch(() => former);
     return (await database)?.transaction([MESSAGES, CONVOS], mode);
   }
 }

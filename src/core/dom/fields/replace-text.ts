@@ -1,9 +1,6 @@
-import { getUserAgent, isCoarsePointerUi, readNavigatorHint } from "../../platform/device/device-traits";
+import { getUserAgent, isCoarsePointerUi, isSafari } from "../../platform/device/device-traits";
 import type { TextField } from "../build-element";
 import { focusElement } from "../focus";
-
-/** Also any other browser on iOS. */
-export const isSafari = (): boolean => readNavigatorHint("vendor") === "Apple Computer, Inc.";
 
 /**
  * Browsers forget what can be undone in a field that is moved, even to where it is. Safari forgets it only as a frame goes,

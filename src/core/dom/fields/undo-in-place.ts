@@ -1,6 +1,6 @@
-import { getUserAgent } from "../../platform/device/device-traits";
+import { getUserAgent, isSafari } from "../../platform/device/device-traits";
 import { isTextField, type TextField } from "../build-element";
-import { forgetUndo, isSafari } from "./replace-text";
+import { forgetUndo } from "./replace-text";
 
 /**
  * Chromium and Safari undo what was written last on the page, in whichever field, and take the focus there. To keep it in

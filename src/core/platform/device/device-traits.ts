@@ -41,6 +41,11 @@ export function isIosDevice(): boolean {
   return /iPad|iPhone|iPod/i.test(userAgent) || (/Macintosh/i.test(userAgent) && getTouchPoints() > 1);
 }
 
+/** Also any other browser on iOS. */
+export function isSafari(): boolean {
+  return readNavigatorHint("vendor") === "Apple Computer, Inc.";
+}
+
 /** The flag that iOS sets for a page opened from the home screen. */
 export function isHomeScreenApp(): boolean {
   return Boolean(readNavigatorHint("standalone"));
