@@ -69,6 +69,35 @@ for (const { isDrawn, ...file } of FILES) {
   });
 }
 
+/** A browser plays it whatever type it is sent as, and fetches what it lists. */
+const PLAYLIST = `#EXTM3U
+#EXT-X-TARGETDURATION:9
+#EXTINF:9,
+http://elsewhere.localhost/seen.ts
+#EXT-X-ENDLIST`;
+
+for (const file of [
+  { name: "clip.mp4", mime: "video/mp4" },
+  { name: "voice.ogg", mime: "audio/ogg" },
+]) {
+  test(`a playlist sent as ${file.name} calls no other address`, async ({ anna, boris, seed, openAs }) => {
+    await seed.file(boris, anna, { ...file, bytes: PLAYLIST });
+    const page = await openAs(anna);
+    const called: string[] = [];
+    await page.route("http://elsewhere.localhost/**", (route, request) => {
+      called.push(request.url());
+      return route.abort();
+    });
+    const refused = page.evaluate(
+      () =>
+        new Promise<void>((done) => document.addEventListener("error", () => done(), { capture: true, once: true })),
+    );
+    await openChat(page, boris);
+    await refused;
+    expect(called).toEqual([]);
+  });
+}
+
 /** Whether each picture of the chat that opens next shows from the first moment on. */
 function picturesAtOnce(page: Page): Promise<Record<string, boolean>> {
   return page.evaluate(
