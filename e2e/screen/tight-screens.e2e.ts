@@ -6,7 +6,7 @@ import { test } from "../support/fixture";
 import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu, menu, openMenuOn } from "../support/menus";
 import { openPage } from "../support/pages";
-import { openInViewer } from "../support/viewer";
+import { openInViewer, viewer } from "../support/viewer";
 
 const confirmButton = (page: Page) => page.getByRole("button", { name: "Отправить", exact: true });
 const heightOf = (page: Page, selector: string) => page.locator(selector).evaluate((element) => element.clientHeight);
@@ -191,6 +191,15 @@ test("a wide photo grows when the phone is turned", async ({ anna, boris, seed, 
   await expect(photo).toHaveJSProperty("clientWidth", 390);
   await page.setViewportSize({ width: 844, height: 390 });
   await expect.poll(() => photo.evaluate(({ clientWidth }) => clientWidth)).toBeGreaterThan(480);
+});
+
+test("the card of a document with a long name stays within the screen", async ({ anna, boris, seed, openAs }) => {
+  const name = "Договор аренды нежилого помещения от двадцать пятого февраля.docx";
+  await seed.file(boris, anna, { name, bytes: "docx" });
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  await openInViewer(page, name);
+  await expect(viewer(page)).toBeInViewport({ ratio: 1 });
 });
 
 test("the emoji picker's search field stays on a small screen above the keyboard", async ({ anna, boris, openAs }) => {
