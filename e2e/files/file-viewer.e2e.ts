@@ -104,7 +104,7 @@ test("a finger swipes through an album, pinches and pans", async ({ anna, boris,
   await expect(counter(page)).toHaveText("Фото 2 из 3");
 });
 
-test("video, audio and PDF are shown, and closing silences a player", async ({
+test("video, audio and PDF are shown, and closing ends a player, also in a small window", async ({
   anna,
   boris,
   seed,
@@ -121,8 +121,10 @@ test("video, audio and PDF are shown, and closing silences a player", async ({
   await page.locator('.chat-file-preview[data-name="clip.webm"]').click({ position: { x: 20, y: 20 } });
   const video = await page.locator(".viewer-video").evaluateHandle((element: HTMLVideoElement) => element);
   await expect.poll(() => video.evaluate(({ currentTime, muted }) => currentTime > 0 && !muted)).toBe(true);
+  await video.evaluate((element) => element.requestPictureInPicture());
   await page.keyboard.press("Escape");
   await expect.poll(() => video.evaluate(({ paused, readyState }) => paused && readyState === 0)).toBe(true);
+  await expect.poll(() => page.evaluate(() => document.pictureInPictureElement)).toBeNull();
 
   await openInViewer(page, "plan.pdf");
   await expect(page.locator(".viewer-caption")).toHaveText("План");

@@ -46,6 +46,8 @@ function renderImage({ url, name, steps, onRecover, signal }: StageOptions): Sta
 /** A player that has left the page would go on loading, and could still start. */
 function stopWhenClosed(player: HTMLMediaElement, signal: AbortSignal): void {
   signal.addEventListener("abort", () => {
+    // The browser's small window would stay, with a frozen picture.
+    if (document.pictureInPictureElement === player) document.exitPictureInPicture().catch(() => {});
     player.removeAttribute("src");
     player.load();
   });
