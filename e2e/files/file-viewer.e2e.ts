@@ -1,8 +1,8 @@
-import { expect, type Page } from "@playwright/test";
+import { expect, type Locator, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
-import { BLANK_PDF, naturalWidth, openInViewer, recordClip, silentWav, viewer } from "../support/viewer";
+import { BLANK_PDF, LINKING_PDF, naturalWidth, openInViewer, recordClip, silentWav, viewer } from "../support/viewer";
 
 const ALBUM = ["a.jpg", "b.jpg", "c.jpg"];
 const counter = (page: Page) => page.locator(".viewer-footer-counter");
@@ -136,6 +136,41 @@ test("video, audio and PDF are shown, and closing ends a player, also in a small
   await openInViewer(page, "tone.pdf");
   await expect.poll(() => page.locator(".viewer-audio").evaluate((audio: HTMLAudioElement) => audio.duration)).toBe(1);
 });
+
+const presses: ["mouse" | "finger", (target: Locator) => Promise<void>][] = [
+  ["mouse", (target) => target.click()],
+  ["finger", (target) => target.tap()],
+];
+
+for (const [pointer, press] of presses) {
+  test(`a link that a ${pointer} meets in a PDF ends the session only with the user's consent`, async ({
+    anna,
+    boris,
+    seed,
+    openAs,
+  }) => {
+    await seed.file(boris, anna, { name: "ticket.pdf", mime: "application/pdf", bytes: LINKING_PDF });
+    const page = await openAs(anna, { hasTouch: true });
+    const questions: string[] = [];
+    page.on("dialog", (dialog) => {
+      questions.push(dialog.type());
+      void dialog.dismiss();
+    });
+    await openChat(page, boris);
+    await openInViewer(page, "ticket.pdf");
+    const browsersReader = () => page.frames().find((frame) => frame.url().startsWith("chrome-extension:"));
+    await expect.poll(() => browsersReader()?.locator("viewer-thumbnail").count()).toBe(1);
+
+    await press(page.locator(".viewer-pdf-frame"));
+    await expect.poll(() => questions).toEqual(["beforeunload"]);
+
+    await press(page.locator(".viewer-title"));
+    const closed = page.waitForEvent("close");
+    await page.close({ runBeforeUnload: true });
+    await closed;
+    expect(questions).toHaveLength(1);
+  });
+}
 
 test("a picture that cannot be decoded ends on the retry button", async ({ anna, boris, seed, openAs }) => {
   await seed.file(boris, anna, { name: "broken.heic", mime: "image/heic", bytes: "not a picture" });

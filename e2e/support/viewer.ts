@@ -31,6 +31,14 @@ export const BLANK_PDF = `%PDF-1.4
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 420 595]>>endobj
 trailer<</Root 1 0 R>>`;
 
+/** All of its page is a link. */
+export const LINKING_PDF = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 420 595]/Annots[4 0 R]>>endobj
+4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 420 595]/A<</S/URI/URI(http://elsewhere.localhost/)>>>>endobj
+trailer<</Root 1 0 R>>`;
+
 /** A short WebM clip, recorded by the browser itself from a canvas. */
 export async function recordClip(page: Page): Promise<Buffer> {
   const bytes = await page.evaluate(async () => {

@@ -18,6 +18,9 @@ export function flushBeforeReload(): void {
   saveForRestart();
 }
 
+/** Whether the page is going because the client restarts itself. */
+export const isRestarting = () => tabStorage.get(UPDATING_KEY) === "1";
+
 interface ReloadOptions {
   /** Has the boot watchdog remove the worker and its caches at the next start. Never ask for it offline. */
   forceRecover?: boolean;

@@ -2,6 +2,7 @@ import { buildElement, type Child } from "../../../core/dom/build-element";
 import { detectFileKind, isPdfFile } from "../../../core/format/files/file-kind";
 import type { FileMeta } from "../../../core/model/files";
 import { blobOfObjectUrl, createObjectUrl, releaseObjectUrl, setImageSource } from "../../../core/platform/object-urls";
+import { isRestarting } from "../../../core/platform/updates/reload";
 import { type AlbumSteps, installImageGestures } from "./image-gestures";
 import { createImageZoom } from "./image-zoom";
 import { createViewerPreloader, type Recover } from "./viewer-preloader";
@@ -95,14 +96,37 @@ function renderMarkedLine(className: string, mark: string, text: string): HTMLEl
   ]);
 }
 
+/**
+ * Browsers follow a document's links in the app's own tab, where that ends the session. The user is asked while the mouse is
+ * over the document, and after a tap or a key has led into it.
+ */
+function confirmLeavingFrom(frame: HTMLElement, signal: AbortSignal): void {
+  const isUnderMouse = () => frame.matches(":hover");
+  let wasEnteredByMouse = true;
+
+  function noteEntry(): void {
+    wasEnteredByMouse = isUnderMouse();
+  }
+
+  function askUser(event: BeforeUnloadEvent): void {
+    const isInUse = isUnderMouse() || (document.activeElement === frame && !wasEnteredByMouse);
+    if (isInUse && !isRestarting()) event.returnValue = true;
+  }
+
+  window.addEventListener("blur", noteEntry, { signal });
+  window.addEventListener("beforeunload", askUser, { signal });
+}
+
 /** A frame runs whatever it is given on our origin, so it gets only bytes that we have typed as PDF ourselves. */
 function renderPdf({ url, name, signal }: StageOptions): Stage {
   const bytes = blobOfObjectUrl(url);
   const src = bytes && createObjectUrl(bytes, "application/pdf");
   signal.addEventListener("abort", () => releaseObjectUrl(src));
+  const frame = src && buildElement("iframe", { class: "viewer-pdf-frame", title: name, src });
+  if (frame) confirmLeavingFrom(frame, signal);
   return {
     content: [
-      src && buildElement("iframe", { class: "viewer-pdf-frame", title: name, src }),
+      frame,
       renderMarkedLine("viewer-pdf-fallback", "PDF", "Если PDF не открылся в браузере, скачайте файл ниже."),
     ],
   };
