@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { type Download, expect, type Page } from "@playwright/test";
+import { type Download, expect, type Locator, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
+import { HOME_SCREEN, shareSheets } from "../support/device/home-screen";
 import { waitForWorker } from "../support/device/service-worker";
 import { fileRow, MIB, sha256 } from "../support/files";
 import { test as base } from "../support/fixture";
@@ -9,6 +10,7 @@ import { statusLine } from "../support/locators";
 import { chooseFromMenu } from "../support/menus";
 import { reloadAs } from "../support/sign-in";
 import type { TestGateway } from "../support/test-gateway";
+import { BLANK_PDF, openFilesPage, openInViewer, viewer } from "../support/viewer";
 
 const NAME = "Отчёт.zip";
 
@@ -95,6 +97,67 @@ test("a cached file is saved without a request", async ({ anna, boris, chatWithF
   await openChat(page, boris);
   expect(await save(page)).toMatchObject({ digest });
   expect(gateway.received("file_get")).toHaveLength(1);
+});
+
+test("in an iPhone's home-screen app, each way to save a file leads to the share sheet", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: NAME, bytes: randomBytes(9 * MIB) });
+  await seed.file(boris, anna, { name: "План.pdf", mime: "application/pdf", bytes: BLANK_PDF });
+  const page = await openAs(anna, HOME_SCREEN);
+  const downloads: Download[] = [];
+  page.on("download", (download) => downloads.push(download));
+  await waitForWorker(page);
+  await openChat(page, boris);
+
+  const expected: string[][] = [];
+  async function expectSheet(control: Locator, name: string): Promise<void> {
+    await control.click();
+    expected.push([name]);
+    await expect.poll(() => shareSheets(page)).toEqual(expected);
+  }
+
+  await expectSheet(button(page, "Скачать"), NAME);
+  await openInViewer(page, "План.pdf");
+  await expectSheet(viewer(page).locator(".viewer-actions a"), "План.pdf");
+  await viewer(page).locator(".auth-close").click();
+  await openFilesPage(page);
+  await expectSheet(fileRow(page, "План.pdf").getByText("Скачать"), "План.pdf");
+  await page.getByRole("button", { name: "Очистить завершенные" }).click();
+  await expect(fileRow(page, "План.pdf")).toContainText("В кэше");
+  for (const label of ["Открыть", "Скачать"]) {
+    await expectSheet(fileRow(page, "План.pdf").getByText(label), "План.pdf");
+  }
+  expect(downloads).toEqual([]);
+});
+
+test("in an iPhone's home-screen app, a file that comes long after the tap waits for the next one", async ({
+  anna,
+  boris,
+  seed,
+  gateway,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: NAME, bytes: randomBytes(MIB) });
+  async function prepare(page: Page): Promise<void> {
+    await page.clock.install();
+    await HOME_SCREEN.prepare(page);
+  }
+  const page = await openAs(anna, { ...HOME_SCREEN, prepare });
+  await openChat(page, boris);
+  const release = gateway.holdReplies("file_url");
+  await button(page, "Скачать").click();
+  await gateway.waitFor("file_get");
+  await page.clock.fastForward(10_000);
+  release();
+
+  await expect(statusLine(page)).toHaveText(`Нажмите «Скачать», чтобы сохранить: ${NAME}`);
+  expect(await shareSheets(page)).toEqual([]);
+  await page.locator(".hdr").getByRole("button", { name: "Скачать" }).click();
+  await expect.poll(() => shareSheets(page)).toEqual([[NAME]]);
 });
 
 test("every selected file is saved, also more than the browser takes at once", async ({

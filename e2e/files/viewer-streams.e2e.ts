@@ -1,5 +1,6 @@
-import { devices, expect, type Page } from "@playwright/test";
+import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
+import { HOME_SCREEN, shareSheets } from "../support/device/home-screen";
 import { waitForWorker } from "../support/device/service-worker";
 import { test as base } from "../support/fixture";
 import { statusLine } from "../support/locators";
@@ -9,13 +10,14 @@ const test = base.extend<{ openOnIphone: () => Promise<Page> }>({
   /** The chat in the app installed on iOS, with nothing fetched ahead: only there does the viewer stream. */
   openOnIphone: ({ anna, boris, openAs }, use) =>
     use(async () => {
-      const prepare = (page: Page) =>
-        page.addInitScript((userId) => {
-          Object.assign(navigator, { standalone: true });
+      async function prepare(page: Page): Promise<void> {
+        await HOME_SCREEN.prepare(page);
+        await page.addInitScript((userId) => {
           const prefs = { photoMaxBytes: 0, videoMaxBytes: 0, fileMaxBytes: 0 };
           localStorage.setItem(`tolvira_auto_download_prefs_v1:${userId}`, JSON.stringify(prefs));
         }, anna.id);
-      const page = await openAs(anna, { phone: true, userAgent: devices["iPhone 14"].userAgent, prepare });
+      }
+      const page = await openAs(anna, { ...HOME_SCREEN, prepare });
       await waitForWorker(page);
       await openChat(page, boris);
       return page;
@@ -39,9 +41,8 @@ const WISHES: Record<string, (page: Page) => Promise<() => Promise<unknown>>> = 
     return () => fullPicture(page);
   },
   async saved(page) {
-    const saving = page.waitForEvent("download", { timeout: 10_000 });
     await viewer(page).locator(".viewer-download-btn").click();
-    return () => saving;
+    return () => expect.poll(() => shareSheets(page)).toEqual([["sea.jpg"]]);
   },
 };
 

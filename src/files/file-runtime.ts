@@ -3,6 +3,7 @@ import type { ReportIncident } from "../core/diagnostics/report-incident";
 import type { FileMeta } from "../core/model/files";
 import type { GatewayMessage, Send } from "../core/model/frames/gateway-message";
 import type { DeviceCaps } from "../core/platform/device/device-caps";
+import { isIosStandalone } from "../core/platform/device/device-traits";
 import { onPwaEvent } from "../core/platform/service-worker/window-events";
 import { asText } from "../core/readers";
 import type { Store } from "../core/store";
@@ -13,9 +14,11 @@ import { createFileThumbsFeature } from "./previews/file-thumbs";
 import { prefetchHistoryMedia } from "./previews/history-prefetch";
 import { createPreviewAutoFetchFeature } from "./previews/preview-auto-fetch";
 import { createAutoDownloadCachePolicyFeature } from "./transfers/cache-policy";
+import { createFileSaver } from "./transfers/downloads/browser-download";
 import { createFileDownloadActions } from "./transfers/downloads/download-actions";
 import { createFileDownloadsFeature } from "./transfers/downloads/file-downloads";
 import { createRunningDownloads } from "./transfers/downloads/running-downloads";
+import { createSheetSaver } from "./transfers/downloads/share-sheet";
 import { createFileWishes } from "./transfers/file-wishes";
 import { createFileHttpSwitch } from "./transfers/http/http-switch";
 import { resolveFileMeta, toFileMeta } from "./transfers/known-file";
@@ -125,6 +128,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     store,
     wishes,
     fileGet,
+    saver: isIosStandalone() ? createSheetSaver({ store, showToast }) : createFileSaver(store),
     silenceLimitMs: deviceCaps.fileGetTimeoutMs,
     nextTransferId,
     updateTransferByFileId,

@@ -1,5 +1,5 @@
 import { createSpacing } from "../../core/async/spacing";
-import { buildBlock, buildElement } from "../../core/dom/build-element";
+import { buildBlock } from "../../core/dom/build-element";
 import { DOUBLE_CLICK_MS } from "../../core/dom/gestures/double-click";
 import { createElementCache, setChildren } from "../../core/dom/reconcile";
 import type { FileTransfer } from "../../core/model/files";
@@ -7,6 +7,7 @@ import { createObjectUrl, releaseObjectUrl } from "../../core/platform/object-ur
 import { getCachedFileBlob } from "../../persistence/file-cache/blob-cache";
 import { type FileBlobIndexEntry, listCachedFiles } from "../../persistence/file-cache/blob-index";
 import { isThumbCacheId } from "../../persistence/file-cache/blob-shelf";
+import { followLink } from "../transfers/downloads/browser-download";
 import { openingAttributes, renderCachedRow } from "./file-rows";
 import { renderCard, renderEmpty } from "./page-parts";
 
@@ -19,7 +20,7 @@ async function openCachedFile(userId: string, fileId: string, name: string, mode
   const entry = await getCachedFileBlob(userId, fileId);
   if (!entry) return;
   const url = createObjectUrl(entry.blob);
-  buildElement("a", mode === "open" ? openingAttributes(url, name) : { href: url, download: name }).click();
+  followLink(mode === "open" ? openingAttributes(url, name) : { href: url, download: name });
   setTimeout(() => releaseObjectUrl(url), ADDRESS_LIFE_MS);
 }
 

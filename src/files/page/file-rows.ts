@@ -9,6 +9,7 @@ import { getUserHandleLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { type FileOffer, type FileTransfer, type TransferStatus, UNKNOWN_PEER } from "../../core/model/files";
 import { findRoom } from "../../core/model/state/account/rooms";
+import { isIosStandalone } from "../../core/platform/device/device-traits";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { blobOfObjectUrl, isPassiveType, unlessHuge, withoutSvg } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";
@@ -98,9 +99,12 @@ function downloadAction(fileId: string | null) {
   return fileId ? { "data-action": "file-download", "data-file-id": fileId } : {};
 }
 
-/** A window shows only what cannot run script; whatever else is "opened" gets saved. */
+/**
+ * A window shows only what cannot run script, and an iPhone's home-screen app has no window to show it in. Whatever else is
+ * "opened" gets saved.
+ */
 export function openingAttributes(url: string, name: string) {
-  const canShow = isPassiveType(blobOfObjectUrl(url)?.type ?? "");
+  const canShow = !isIosStandalone() && isPassiveType(blobOfObjectUrl(url)?.type ?? "");
   return canShow ? { href: url, target: "_blank", rel: "noopener noreferrer" } : { href: url, download: name };
 }
 

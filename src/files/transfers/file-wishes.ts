@@ -5,12 +5,17 @@ import type { Store } from "../../core/store";
 import type { PendingFileViewer } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";
 
+export interface SaveRequest {
+  name: string;
+  askedAt: number;
+}
+
 /** Without the first three, it is the client that wants the file, for a preview. */
 interface Wanted {
   /** The file is to be here, as after an accepted offer or a click on a voice note. */
   fetch?: true;
   /** The file is to be saved under this name. */
-  saveAs?: string;
+  saveAs?: SaveRequest;
   /** The file is to be shown. */
   view?: PendingFileViewer;
   /** The client has accepted the file's offer for its preview. Some servers then send the whole file at once. */

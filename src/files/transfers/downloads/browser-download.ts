@@ -1,5 +1,5 @@
 import { createDebouncer } from "../../../core/async/debounce";
-import { buildElement } from "../../../core/dom/build-element";
+import { type Attributes, buildElement } from "../../../core/dom/build-element";
 import { UNNAMED_FILE } from "../../../core/model/files";
 import { openUrlInNewTab } from "../../../core/platform/network/open-url";
 import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
@@ -18,22 +18,30 @@ function attachFor(element: HTMLElement, lifeMs: number): HTMLElement {
   return element;
 }
 
+/** Follows a link that nobody sees. */
+export function followLink(attributes: Attributes): void {
+  attachFor(buildElement("a", attributes), 0).click();
+}
+
 function startSave(url: string, name: string): boolean {
   try {
     // Chromium sends a download link past the service worker, and a plain link would fire "beforeunload".
     if (url.startsWith(STREAM_PATH)) attachFor(buildElement("iframe", { src: url }), FRAME_LIFE_MS);
-    else attachFor(buildElement("a", { href: url, download: name, rel: "noopener" }), 0).click();
+    else followLink({ href: url, download: name, rel: "noopener" });
     return true;
   } catch {
     return false;
   }
 }
 
-/** Hands an address to the browser to be saved as a file. */
-export function triggerBrowserDownload(store: Store, url: string, name: string): void {
-  if (startSave(url, name) || openUrlInNewTab(url)) return;
+export function reportUnsavedFile(store: Store, name: string): void {
   setStabilityHold("file_download_open_failed");
   store.set({ status: `Ошибка файла: не удалось открыть скачивание (${name || UNNAMED_FILE})` });
+}
+
+/** Hands an address to the browser to be saved as a file. */
+export function triggerBrowserDownload(store: Store, url: string, name: string): void {
+  if (!startSave(url, name) && !openUrlInNewTab(url)) reportUnsavedFile(store, name);
 }
 
 /** Saves files one after the other, so that the browser takes all of them. */

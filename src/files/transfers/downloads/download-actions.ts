@@ -3,6 +3,7 @@ import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/double-click";
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
 import { canAskServer } from "../../../core/model/state/account/online";
+import { isIosStandalone } from "../../../core/platform/device/device-traits";
 import { randomId } from "../../../core/platform/identity/client-ids";
 import { encodeAddressPart } from "../../../core/platform/network/urls";
 import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
@@ -73,7 +74,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   /** A background download of the file becomes the user's own, and one that has just ended is saved at once. */
   function saveWhenDownloaded(fileId: string, name: string): void {
-    wishes.want(fileId, { saveAs: name });
+    wishes.want(fileId, { saveAs: { name, askedAt: Date.now() } });
     enqueueFileGet(fileId, { priority: "high" });
   }
 
@@ -81,7 +82,8 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     // A background download may have ended while the device cache was read.
     const isHere = findTransfer(store.get(), fileId)?.url !== undefined;
     const isUnderWay = downloads.get(fileId) !== undefined || registrationsOf(fileId).length > 0;
-    const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay;
+    // The share sheet, which saves files there, takes no streams.
+    const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay && !isIosStandalone();
     const url = mayStream && registerStream(fileId, file, "download");
     store.set({ status: `Скачивание: ${file.name}` });
     // A stream's address soon expires, so it doesn't wait its turn. The browser sets no limit to streams.
@@ -129,7 +131,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
       stream.fail("download_active");
       if (stream.saves) saveWhenDownloaded(fileId, file.name);
     } else {
-      wishes.want(fileId, stream.saves ? { saveAs: file.name } : { fetch: true });
+      wishes.want(fileId, stream.saves ? { saveAs: { name: file.name, askedAt: Date.now() } } : { fetch: true });
       downloads.open(fileId, file, "awaited", { stream });
       enqueueFileGet(fileId, { priority: "high", recover: true });
       store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });

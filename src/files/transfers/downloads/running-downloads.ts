@@ -5,11 +5,10 @@ import type { StreamOutcome } from "../../../core/platform/service-worker/protoc
 import { MIB } from "../../../core/units";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
-import type { FileWishes } from "../file-wishes";
+import type { FileWishes, SaveRequest } from "../file-wishes";
 import { findTransfer, isFileHeld, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
-import { createFileSaver } from "./browser-download";
 import { createDownloadRecords, type DownloadRecordsOptions } from "./download-records";
 import type { FileStream } from "./file-stream";
 
@@ -47,6 +46,11 @@ interface Arrival {
 interface RunningDownloadsOptions extends DownloadRecordsOptions {
   wishes: FileWishes;
   fileGet: FileGetQueue;
+  saver: {
+    /** `askedAt` tells when the user wanted a file that had to come first. */
+    save: (url: string, name: string, askedAt?: number) => void;
+    reset: () => void;
+  };
   /** How long the socket may say nothing in the middle of a file. */
   silenceLimitMs: number;
   keepInCache: (fileId: string, blob: Blob, meta: FileMeta) => Promise<void>;
@@ -60,15 +64,14 @@ interface OpenOptions {
 
 interface Receivers {
   asked: boolean;
-  saveAs?: string;
+  saveAs?: SaveRequest;
   view?: PendingFileViewer;
 }
 
 /** The life of a download, whichever channel brings its bytes: its record, its status line and its endings. */
 export function createRunningDownloads(options: RunningDownloadsOptions) {
-  const { store, wishes, fileGet } = options;
+  const { store, wishes, fileGet, saver } = options;
   const records = createDownloadRecords(options);
-  const saver = createFileSaver(store);
   const downloadByFileId = new Map<string, FileDownloadState>();
 
   /** An HTTP job ends by itself, and an unanswered request by its time-out. */
@@ -190,7 +193,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
 
   function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
     if (asked) store.set({ status: `Файл готов: ${file.name}` });
-    if (saveAs !== undefined) saver.save(url, saveAs || file.name);
+    if (saveAs) saver.save(url, saveAs.name || file.name, saveAs.askedAt);
     if (view) showPendingViewer(store, view, url, file);
   }
 

@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import { createToastFeature, type ShowToast } from "../../../core/appearance/toast-feature";
+import { createObjectUrl } from "../../../core/platform/object-urls";
+import { signedInStore } from "../../../testing/app-store";
+import { createSheetSaver } from "./share-sheet";
+
+const OFFER = "Нажмите «Скачать», чтобы сохранить: ";
+
+/** A system that ends the share of some files with the named error, and takes no programs. */
+function sheetSaver(errors: Record<string, string> = {}) {
+  vi.useFakeTimers();
+  const sheets: string[][] = [];
+  const namesOf = ({ files = [] }: ShareData) => files.map(({ name }) => name);
+  vi.stubGlobal("navigator", {
+    canShare: (data: ShareData) => !namesOf(data).some((name) => name.endsWith(".exe")),
+    async share(data: ShareData) {
+      const error = errors[namesOf(data).join()];
+      if (error) throw new DOMException("", error);
+      sheets.push(namesOf(data));
+    },
+  });
+  const store = signedInStore();
+  const { showToast: show, clearToast } = createToastFeature({ store, toastHost: document.body });
+  let pressOffer: () => void = () => {};
+  const showToast: ShowToast = (message, options) => {
+    pressOffer = options?.actions?.[0]?.onClick ?? pressOffer;
+    show(message, options);
+  };
+  const saver = createSheetSaver({ store, showToast });
+
+  async function save(name: string, secondsSinceTap = 0): Promise<void> {
+    saver.save(createObjectUrl(new Blob(["x"])), name, Date.now() - secondsSinceTap * 1000);
+    await vi.advanceTimersByTimeAsync(50);
+  }
+
+  return {
+    sheets,
+    save,
+    clearToast,
+    settle: () => vi.advanceTimersByTimeAsync(500),
+    pressOffer: () => pressOffer(),
+    status: () => store.get().status,
+  };
+}
+
+test.each([
+  ["comes soon after the tap", "a.zip", 2, {}, [["a.zip"]], ""],
+  ["comes late", "a.zip", 30, {}, [], `${OFFER}a.zip`],
+  ["finds the tap used up, or another sheet open", "a.zip", 0, { "a.zip": "NotAllowedError" }, [], `${OFFER}a.zip`],
+  ["is given up by the user", "a.zip", 0, { "a.zip": "AbortError" }, [], ""],
+  ["is refused", "a.exe", 0, {}, [], "Ошибка файла: не удалось открыть скачивание (a.exe)"],
+])("a file that %s", async (_, name, secondsSinceTap, errors, sheets, status) => {
+  const app = sheetSaver(errors);
+  await app.save(name, secondsSinceTap);
+  await app.settle();
+  expect(app.sheets).toEqual(sheets);
+  expect(app.status()).toBe(status);
+});
+
+test("files that are saved together share a sheet, and late ones a notice for as long as it is shown", async () => {
+  const { sheets, save, settle, pressOffer, status, clearToast } = sheetSaver();
+  for (const name of ["1.jpg", "2.jpg", "3.jpg"]) await save(name);
+  await settle();
+  expect(sheets).toEqual([["1.jpg", "2.jpg", "3.jpg"]]);
+
+  await save("ignored.zip", 30);
+  clearToast();
+  for (const name of ["4.jpg", "5.jpg"]) await save(name, 30);
+  expect(status()).toBe(`${OFFER}4.jpg, 5.jpg`);
+  pressOffer();
+  expect(sheets.slice(1)).toEqual([["4.jpg", "5.jpg"]]);
+});
