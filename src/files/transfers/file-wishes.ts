@@ -5,17 +5,12 @@ import type { Store } from "../../core/store";
 import type { PendingFileViewer } from "../viewer/pending-viewer";
 import { findTransfer } from "./known-file";
 
-export interface SaveRequest {
-  name: string;
-  askedAt: number;
-}
-
 /** Without the first three, it is the client that wants the file, for a preview. */
 interface Wanted {
   /** The file is to be here, as after an accepted offer or a click on a voice note. */
   fetch?: true;
   /** The file is to be saved under this name. */
-  saveAs?: SaveRequest;
+  saveAs?: string;
   /** The file is to be shown. */
   view?: PendingFileViewer;
   /** The client has accepted the file's offer for its preview. Some servers then send the whole file at once. */
@@ -27,6 +22,8 @@ interface Wanted {
 interface FileWish extends Wanted {
   /** The file's record before anyone asked for the file. It is put back when the wish ends without the file. */
   found: FileTransfer | undefined;
+  /** When the user last asked to save the file. */
+  saveAskedAt?: number;
 }
 
 /**
@@ -40,6 +37,7 @@ export function createFileWishes(store: Store) {
   function want(fileId: string, wanted: Wanted = {}): void {
     const wish = wishes.get(fileId) ?? { found: findTransfer(store.get(), fileId) };
     wishes.set(fileId, Object.assign(wish, wanted));
+    if (wanted.saveAs !== undefined) wish.saveAskedAt = Date.now();
   }
 
   /** Whether the user waits for the file, and so hears of its progress and its end. */

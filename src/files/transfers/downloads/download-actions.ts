@@ -74,7 +74,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   /** A background download of the file becomes the user's own, and one that has just ended is saved at once. */
   function saveWhenDownloaded(fileId: string, name: string): void {
-    wishes.want(fileId, { saveAs: { name, askedAt: Date.now() } });
+    wishes.want(fileId, { saveAs: name });
     enqueueFileGet(fileId, { priority: "high" });
   }
 
@@ -82,7 +82,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     // A background download may have ended while the device cache was read.
     const isHere = findTransfer(store.get(), fileId)?.url !== undefined;
     const isUnderWay = downloads.get(fileId) !== undefined || registrationsOf(fileId).length > 0;
-    // The share sheet, which saves files there, takes no streams.
+    // An iPhone's home-screen app saves through the share sheet, which takes no streams.
     const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay && !isIosStandalone();
     const url = mayStream && registerStream(fileId, file, "download");
     store.set({ status: `Скачивание: ${file.name}` });
@@ -131,7 +131,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
       stream.fail("download_active");
       if (stream.saves) saveWhenDownloaded(fileId, file.name);
     } else {
-      wishes.want(fileId, stream.saves ? { saveAs: { name: file.name, askedAt: Date.now() } } : { fetch: true });
+      wishes.want(fileId, stream.saves ? { saveAs: file.name } : { fetch: true });
       downloads.open(fileId, file, "awaited", { stream });
       enqueueFileGet(fileId, { priority: "high", recover: true });
       store.set({ status: `${STREAM_TARGETS[target].activity}: ${file.name}` });

@@ -5,7 +5,7 @@ import type { StreamOutcome } from "../../../core/platform/service-worker/protoc
 import { MIB } from "../../../core/units";
 import { mimeFromFileName } from "../../../persistence/file-cache/mime-types";
 import { type PendingFileViewer, showPendingViewer } from "../../viewer/pending-viewer";
-import type { FileWishes, SaveRequest } from "../file-wishes";
+import type { FileWishes } from "../file-wishes";
 import { findTransfer, isFileHeld, resolveFileMeta, resolveFileOrigin, toFileMeta } from "../known-file";
 import { advanceProgress, NO_PROGRESS, type ProgressMeter } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
@@ -47,7 +47,7 @@ interface RunningDownloadsOptions extends DownloadRecordsOptions {
   wishes: FileWishes;
   fileGet: FileGetQueue;
   saver: {
-    /** `askedAt` tells when the user wanted a file that had to come first. */
+    /** `askedAt` tells when the user asked for a file that had to come first. */
     save: (url: string, name: string, askedAt?: number) => void;
     reset: () => void;
   };
@@ -64,7 +64,8 @@ interface OpenOptions {
 
 interface Receivers {
   asked: boolean;
-  saveAs?: SaveRequest;
+  saveAs?: string;
+  saveAskedAt?: number;
   view?: PendingFileViewer;
 }
 
@@ -191,9 +192,9 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     else if (asked) store.set({ status: isRead ? `Скачивание завершено: ${name}` : "Отменено" });
   }
 
-  function handOver({ asked, saveAs, view }: Receivers, url: string, file: FileMeta): void {
+  function handOver({ asked, saveAs, saveAskedAt, view }: Receivers, url: string, file: FileMeta): void {
     if (asked) store.set({ status: `Файл готов: ${file.name}` });
-    if (saveAs) saver.save(url, saveAs.name || file.name, saveAs.askedAt);
+    if (saveAs !== undefined) saver.save(url, saveAs || file.name, saveAskedAt);
     if (view) showPendingViewer(store, view, url, file);
   }
 

@@ -1,15 +1,15 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { createDebouncer } from "../../../core/async/debounce";
 import { closestToTarget } from "../../../core/dom/event-target";
-import type { Toast } from "../../../core/model/dialogs/toast";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import type { Store } from "../../../core/store";
 import { reportUnsavedFile } from "./browser-download";
 
-/** iOS opens the sheet for five seconds after any tap. A late file would come over what the user is doing by then. */
+/** How long after its tap a file opens the sheet by itself. Later, that would come over what the user is doing by then. */
 const TAP_LIFE_MS = 4000;
 /** Selected files that are on the device come one right after the other. */
 const GATHERING_MS = 100;
+const OFFER_ID = "file-save";
 const OFFER_MS = 15_000;
 
 interface SheetSaverOptions {
@@ -24,7 +24,7 @@ interface SheetSaverOptions {
 export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   const gathered: File[] = [];
   const opening = createDebouncer(() => void openSheet(gathered.splice(0)), GATHERING_MS);
-  let lastOffer: { files: File[]; toast: Toast | null } = { files: [], toast: null };
+  const offered: File[] = [];
 
   async function openSheet(files: File[]): Promise<void> {
     try {
@@ -35,16 +35,15 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
     }
   }
 
-  /** The sheet needs another tap, and then takes all that the notice names. */
+  /** iOS opens a sheet only soon after a tap. The next one is for all files that the notice names. */
   function offer(late: File[]): void {
-    const { files, toast } = lastOffer;
-    const offered = toast && toast === store.get().toast ? [...files, ...late] : late;
-    const onClick = () => void openSheet(offered);
+    const isShown = store.get().toast?.actions.some(({ id }) => id === OFFER_ID);
+    if (!isShown) offered.length = 0;
+    offered.push(...late);
     showToast(`Нажмите «Скачать», чтобы сохранить: ${offered.map(({ name }) => name).join(", ")}`, {
       timeoutMs: OFFER_MS,
-      actions: [{ id: "file-save", label: "Скачать", primary: true, onClick }],
+      actions: [{ id: OFFER_ID, label: "Скачать", primary: true, onClick: () => void openSheet(offered.splice(0)) }],
     });
-    lastOffer = { files: offered, toast: store.get().toast };
   }
 
   function save(url: string, name: string, askedAt = Date.now()): void {
@@ -67,12 +66,6 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
     save(link.href, link.download);
   }
 
-  function reset(): void {
-    opening.cancel();
-    gathered.length = 0;
-    lastOffer = { files: [], toast: null };
-  }
-
   window.addEventListener("click", saveLinked);
-  return { save, reset };
+  return { save, reset: () => offered.splice(0) };
 }
