@@ -1,4 +1,4 @@
-import { expect, type Locator, type Page } from "@playwright/test";
+import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
 import { test } from "../support/fixture";
@@ -137,12 +137,19 @@ test("video, audio and PDF are shown, and closing ends a player, also in a small
   await expect.poll(() => page.locator(".viewer-audio").evaluate((audio: HTMLAudioElement) => audio.duration)).toBe(1);
 });
 
-const presses: ["mouse" | "finger", (target: Locator) => Promise<void>][] = [
-  ["mouse", (target) => target.click()],
-  ["finger", (target) => target.tap()],
-];
+/** How a pointer presses the middle of an open document, and how it leaves that. */
+const POINTERS: Record<string, { press: (page: Page) => Promise<void>; leave: (page: Page) => Promise<void> }> = {
+  mouse: {
+    press: ({ mouse }) => mouse.down().then(() => mouse.up()),
+    leave: ({ mouse }) => mouse.move(0, 0),
+  },
+  finger: {
+    press: ({ touchscreen }) => touchscreen.tap(640, 360),
+    leave: (page) => page.locator(".viewer-title").tap(),
+  },
+};
 
-for (const [pointer, press] of presses) {
+for (const [pointer, { press, leave }] of Object.entries(POINTERS)) {
   test(`a link that a ${pointer} meets in a PDF ends the session only with the user's consent`, async ({
     anna,
     boris,
@@ -157,14 +164,16 @@ for (const [pointer, press] of presses) {
       void dialog.dismiss();
     });
     await openChat(page, boris);
-    await openInViewer(page, "ticket.pdf");
+    // The driver's mouse never gets over a document that is open already, so this one opens under it.
+    await page.mouse.move(pointer === "mouse" ? 640 : 0, 360);
+    await page.locator('[data-action="open-file-viewer"]').dispatchEvent("click");
     const browsersReader = () => page.frames().find((frame) => frame.url().startsWith("chrome-extension:"));
     await expect.poll(() => browsersReader()?.locator("viewer-thumbnail").count()).toBe(1);
 
-    await press(page.locator(".viewer-pdf-frame"));
+    await press(page);
     await expect.poll(() => questions).toEqual(["beforeunload"]);
 
-    await press(page.locator(".viewer-title"));
+    await leave(page);
     const closed = page.waitForEvent("close");
     await page.close({ runBeforeUnload: true });
     await closed;
