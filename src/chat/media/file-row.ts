@@ -1,4 +1,4 @@
-import { buildElement, classNames } from "../../core/dom/build-element";
+import { buildElement, classNames, presentIf } from "../../core/dom/build-element";
 import { fileBadge } from "../../core/format/files/file-badge";
 import { isVoiceNoteName } from "../../core/format/files/file-kind";
 import { shortenFileName } from "../../core/format/files/file-name";
@@ -40,28 +40,31 @@ function renderFileTitle({ name, mime }: AttachmentInfo, boardUi: boolean): HTML
   ]);
 }
 
-function renderFileChips({ size, transfer, hasProgress }: AttachmentInfo, row: FileRowState): HTMLElement {
+/** Whatever there is to tell, it takes one line: a second one would come and go, and move the whole chat each time. */
+function renderStateLine(info: AttachmentInfo, row: FileRowState): HTMLElement {
+  const { size, transfer, hasProgress, statusLine, acceptedBy, receivedBy } = info;
+  const accepted = acceptedBy && `Приняли: ${acceptedBy}`;
+  const received = receivedBy && `Получили: ${receivedBy}`;
+  const outcome = row.stateTone === "done" ? received || accepted : statusLine;
+  /** What says more than the name of the state, if anything does. */
+  const detail = transfer && !hasProgress ? outcome : "";
+
+  const kindChip = { class: `file-chip file-chip-kind file-chip-${row.badgeKind}` };
   const stateChip = {
     class: `file-chip file-chip-state file-chip-${row.stateTone}`,
     "data-progress-of": hasProgress ? transfer?.localId : null,
+    hidden: presentIf(detail !== ""),
   };
-  const kindChip = { class: `file-chip file-chip-kind file-chip-${row.badgeKind}` };
   return buildElement("div", { class: "file-chip-row", "aria-label": "Состояние файла" }, [
     buildElement("span", kindChip, [row.kindLabel]),
     buildElement("span", stateChip, [row.stateLabel]),
+    ...[`Размер: ${formatFileSize(size)}`, statusLine, accepted, received]
+      .filter(Boolean)
+      .map((line) =>
+        buildElement("div", { class: "file-meta", title: line, hidden: presentIf(line !== detail) }, [line]),
+      ),
     size > 0 && buildElement("span", { class: "file-chip file-chip-size" }, [formatFileSize(size)]),
   ]);
-}
-
-function renderStatusLines({ size, statusLine, acceptedBy, receivedBy }: AttachmentInfo): HTMLElement[] {
-  return [
-    `Размер: ${formatFileSize(size)}`,
-    statusLine,
-    acceptedBy && `Приняли: ${acceptedBy}`,
-    receivedBy && `Получили: ${receivedBy}`,
-  ]
-    .filter(Boolean)
-    .map((line) => buildElement("div", { class: "file-meta" }, [line]));
 }
 
 function renderMainColumn(info: AttachmentInfo, row: FileRowState, { boardUi, msgIdx }: FileRowOptions): HTMLElement {
@@ -69,8 +72,7 @@ function renderMainColumn(info: AttachmentInfo, row: FileRowState, { boardUi, ms
   return buildElement("div", { class: "file-main" }, [
     renderFileTitle(info, boardUi),
     info.isAudio && mountVoicePlayer({ url, fileId, name, size, mime, msgIdx }),
-    renderFileChips(info, row),
-    ...renderStatusLines(info),
+    renderStateLine(info, row),
     !isVisualMedia(info) && renderFileProgress(info.transfer),
   ]);
 }
