@@ -5,6 +5,7 @@ import { openMenuOn } from "../support/menus";
 import { signIn } from "../support/sign-in";
 
 const DIALOGS = ["forward-picker", "secondary-dialogs", "viewer-dialog", "call-dialog"];
+const PAGES = ["help", "profile", "sessions", "contact", "room", "search", "files"].map((name) => `${name}-page`);
 const CHAT_SURFACES = ["media-surface", "system-surface", "aux-surface"];
 
 /** Those of the modules that the page has not fetched yet. A built file is named "<module>-<hash>.js". */
@@ -19,7 +20,7 @@ async function expectFetched(page: Page, ...modules: string[]): Promise<void> {
 
 test("what would open on a placeholder is fetched one step ahead of the user", async ({ anna, boris, openApp }) => {
   const page = await openApp();
-  await expectFetched(page, "tab-lists", "context-menu", "room-moderation", ...DIALOGS);
+  await expectFetched(page, "tab-lists", "context-menu", "room-moderation", "create-pages", ...DIALOGS, ...PAGES);
 
   await signIn(page, anna);
   await expectFetched(page, ...CHAT_SURFACES);

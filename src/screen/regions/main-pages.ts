@@ -1,6 +1,5 @@
 import type { AppActions } from "../../core/model/app-actions";
 import type { AppState, PageName } from "../../core/model/app-state";
-import { mainPageLoaders } from "./page-loaders";
 import { createPageSlot, type PageSlot, type SlotPlaceholder } from "./page-slot";
 
 const PAGE_PLACEHOLDER: SlotPlaceholder = {
@@ -25,12 +24,12 @@ interface MainPagesOptions {
 
 /** The pages that take the chat's place in the main area. */
 export function createMainPages({ host, actions, redraw }: MainPagesOptions) {
-  const loaders = mainPageLoaders(actions);
   const slots: Partial<Record<PageName, PageSlot>> = {};
 
   function renderLazyPage(state: AppState, name: Exclude<PageName, "main">, entered: boolean): void {
     const placeholder = name === "help" ? HELP_PLACEHOLDER : PAGE_PLACEHOLDER;
-    slots[name] ??= createPageSlot({ loadPage: loaders[name], placeholder, takesFocus: true, redraw });
+    const loadPage = async () => (await import("./page-loaders")).mainPageLoaders(actions)[name]();
+    slots[name] ??= createPageSlot({ loadPage, placeholder, takesFocus: true, redraw });
     slots[name].show(host, state, entered);
   }
 

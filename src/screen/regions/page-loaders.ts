@@ -14,6 +14,21 @@ const importRoomPage = () => import("../../pages/room/room-page");
 const importSearchPage = () => import("../../pages/search/search-page");
 const importFilesPage = () => import("../../files/page/files-page");
 
+/** Fetches their code ahead of the first look, which would otherwise begin with an empty screen. */
+export function preloadPages(): void {
+  const imports = [
+    importHelpPage,
+    importCreatePages,
+    importProfilePage,
+    importSessionsPage,
+    importContactPage,
+    importRoomPage,
+    importSearchPage,
+    importFilesPage,
+  ];
+  for (const importPage of imports) importPage().catch(() => {});
+}
+
 /** The pages about a contact, a group and a board, which both the main area and the right panel show. */
 function detailPageLoaders(actions: AppActions, openChat: (target: ChatTarget) => void): Record<ChatKind, PageLoader> {
   const roomLoader = (kind: RoomKind) => async () =>

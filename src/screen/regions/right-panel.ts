@@ -5,7 +5,6 @@ import type { ChatKind, ChatTarget } from "../../core/model/chat-target";
 import type { DrawnState } from "../../core/model/state/account/online";
 import { targetKindLabel, withRightPanelTarget } from "../../core/model/state/right-panel";
 import { createChangeDetector } from "../../core/same-inputs";
-import { panelPageLoaders } from "./page-loaders";
 import { createPageSlot, type PageSlot, type SlotPlaceholder } from "./page-slot";
 
 const PLACEHOLDER: SlotPlaceholder = {
@@ -48,10 +47,11 @@ function getRightPanelShell(onClose: () => void): RightPanelShell {
 /** A contact's, group's or board's page beside the open chat. */
 export function createRightPanel({ rightCol, actions, redraw }: RightPanelOptions) {
   const { shell, title, body } = getRightPanelShell(actions.onCloseRightPanel);
-  const loaders = panelPageLoaders(actions);
-  const createSlot = (kind: ChatKind) =>
+  function createSlot(kind: ChatKind): PageSlot {
+    const loadPage = async () => (await import("./page-loaders")).panelPageLoaders(actions)[kind]();
     // The panel must not take the focus from the composer.
-    createPageSlot({ loadPage: loaders[kind], placeholder: PLACEHOLDER, takesFocus: false, redraw });
+    return createPageSlot({ loadPage, placeholder: PLACEHOLDER, takesFocus: false, redraw });
+  }
   const slots: Partial<Record<ChatKind, PageSlot>> = {};
   const showsAnother = createChangeDetector();
 
