@@ -1,4 +1,3 @@
-import { scheduleIdle } from "../../core/async/idle";
 import { installSidebarChatContextInteractionsFeature } from "../../features/menus/gestures/context-interactions";
 import { resolveEscapeAction } from "../../features/navigation/back-rules";
 import { createBrowserBackFeature } from "../../features/navigation/browser-back";
@@ -7,7 +6,6 @@ import { createSearchInputActionsFeature } from "../../features/search/search-in
 import { createSearchShareActions } from "../../features/search/search-share-actions";
 import { createNotifyActionsFeature } from "../../features/settings/notify-actions";
 import { createProfileActionsFeature } from "../../features/settings/profile-actions";
-import { preloadPages } from "../../screen/regions/page-loaders";
 import type { RenderRoot } from "../../screen/render-root";
 import type { AppContext } from "../app-context";
 import { openChatCommands } from "../open-chat-commands";
@@ -19,7 +17,6 @@ export function wireNavigationDeferred(app: AppContext, looksSignedIn: LooksSign
   const { store, send, features, markUserActivity: markUserInput } = app;
   installSidebarGestures(app);
   installBrowserBack(app, looksSignedIn);
-  scheduleIdle(preloadPages);
 
   return {
     ...createProfileActionsFeature({ store, send, markUserInput }),

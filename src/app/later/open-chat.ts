@@ -8,6 +8,7 @@ import { ignoreAutomaticShift } from "../../core/dom/automatic-shift";
 import { keepUndoInPlace } from "../../core/dom/fields/undo-in-place";
 import { ignoreStrayClicks } from "../../core/dom/gestures/stray-clicks";
 import type { VirtualLimits } from "../../persistence/history/virtual-window";
+import { preloadPages } from "../../screen/regions/page-loaders";
 import type { AppContext } from "../app-context";
 import type { OpenChatFeatures } from "../features";
 import { wireAttachments } from "./attachments";
@@ -23,6 +24,8 @@ export function wireOpenChat(app: AppContext, limits: VirtualLimits): OpenChatFe
   ignoreAutomaticShift();
   const chatClicks = wireChatClicks(app);
   installGestures(app, chatClicks);
+  // Only now, or a slow connection would bring the chat later.
+  scheduleIdle(preloadPages);
   return {
     ...chatClicks,
     ...wireSendVariants(app),

@@ -41,28 +41,26 @@ function renderFileTitle({ name, mime }: AttachmentInfo, boardUi: boolean): HTML
 }
 
 /** Whatever there is to tell, it takes one line: a second one would come and go, and move the whole chat each time. */
-function renderStateLine(info: AttachmentInfo, row: FileRowState): HTMLElement {
+function renderFileChips(info: AttachmentInfo, row: FileRowState): HTMLElement {
   const { size, transfer, hasProgress, statusLine, acceptedBy, receivedBy } = info;
   const accepted = acceptedBy && `Приняли: ${acceptedBy}`;
   const received = receivedBy && `Получили: ${receivedBy}`;
-  const outcome = row.stateTone === "done" ? received || accepted : statusLine;
   /** What says more than the name of the state, if anything does. */
-  const detail = transfer && !hasProgress ? outcome : "";
+  const detail = row.stateTone === "done" ? received || accepted : transfer && statusLine;
 
   const kindChip = { class: `file-chip file-chip-kind file-chip-${row.badgeKind}` };
   const stateChip = {
     class: `file-chip file-chip-state file-chip-${row.stateTone}`,
     "data-progress-of": hasProgress ? transfer?.localId : null,
-    hidden: presentIf(detail !== ""),
+    hidden: presentIf(Boolean(detail)),
   };
+  const lines = [`Размер: ${formatFileSize(size)}`, statusLine, accepted, received].filter(Boolean);
   return buildElement("div", { class: "file-chip-row", "aria-label": "Состояние файла" }, [
     buildElement("span", kindChip, [row.kindLabel]),
     buildElement("span", stateChip, [row.stateLabel]),
-    ...[`Размер: ${formatFileSize(size)}`, statusLine, accepted, received]
-      .filter(Boolean)
-      .map((line) =>
-        buildElement("div", { class: "file-meta", title: line, hidden: presentIf(line !== detail) }, [line]),
-      ),
+    ...lines.map((line) =>
+      buildElement("div", { class: "file-meta", title: line, hidden: presentIf(line !== detail) }, [line]),
+    ),
     size > 0 && buildElement("span", { class: "file-chip file-chip-size" }, [formatFileSize(size)]),
   ]);
 }
@@ -72,7 +70,7 @@ function renderMainColumn(info: AttachmentInfo, row: FileRowState, { boardUi, ms
   return buildElement("div", { class: "file-main" }, [
     renderFileTitle(info, boardUi),
     info.isAudio && mountVoicePlayer({ url, fileId, name, size, mime, msgIdx }),
-    renderStateLine(info, row),
+    renderFileChips(info, row),
     !isVisualMedia(info) && renderFileProgress(info.transfer),
   ]);
 }
