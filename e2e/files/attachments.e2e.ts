@@ -1,10 +1,12 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
+import { withFilesInCloud } from "../support/device/cloud-files";
 import { lookAwayAndBack } from "../support/device/visibility";
-import { confirmFiles } from "../support/files";
+import { confirmFiles, fileRow, MIB, newestDigest, sha256 } from "../support/files";
 import { test } from "../support/fixture";
+import { statusLine } from "../support/locators";
 
 const drawPictures = () => Promise.all([0, 1, 2].map((seed) => drawLandscape(seed, 640, 480)));
 
@@ -114,6 +116,59 @@ test("photos from a phone's gallery stand in one album as they were picked, at e
 
   await expect.poll(() => [...gateway.db.files.values()].filter(({ sha256 }) => sha256).length).toBe(3);
   expect(await seen.evaluate((albums) => [...albums].filter(Boolean))).toEqual(["0.jpg 1.jpg 2.jpg"]);
+});
+
+test("a photo that lies only in the cloud arrives, also if it is sent before the phone has fetched it", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}) => {
+  const page = await openAs(anna, { phone: true, prepare: withFilesInCloud });
+  await openChat(page, boris);
+  const [lake = [], hill = []] = await drawPictures();
+  await WAYS.button?.(page, [Buffer.from(lake)]);
+  await confirmFiles(page);
+  await expect(page.locator(".chat-lines .chat-file-placeholder")).toContainText("0.jpg");
+  await page.evaluate("fetchFromCloud()");
+  await expect(page.locator(".chat-lines img")).toHaveJSProperty("naturalWidth", 640);
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(Buffer.from(lake)));
+
+  await WAYS.button?.(page, [Buffer.from(hill)]);
+  await expect(page.locator(".modal-file-send img")).toHaveJSProperty("naturalWidth", 640);
+  await confirmFiles(page);
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(Buffer.from(hill)));
+});
+
+test("a document that is saved again once it was chosen arrives as it was, and a large file must be chosen anew", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}, testInfo) => {
+  const page = await openAs(anna, { phone: true });
+  await openChat(page, boris);
+  const [plan = "", photo = "", film = ""] = ["План.txt", "Вид.jpg", "Фильм.bin"].map((name) =>
+    testInfo.outputPath(name),
+  );
+  writeFileSync(plan, "План");
+  writeFileSync(photo, await drawLandscape(0, 640, 480));
+  writeFileSync(film, "");
+  truncateSync(film, 65 * MIB);
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Прикрепить файл" }).click();
+  await (await chooser).setFiles([plan, photo, film]);
+  // The photo is copied last, and shown from its copy.
+  await expect(page.locator(".modal-file-send img")).toHaveJSProperty("naturalWidth", 640);
+  for (const path of [plan, photo, film]) writeFileSync(path, "Другое");
+  await confirmFiles(page);
+
+  await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Не удалось прочитать файл)");
+  const [first, second] = gateway.db.files.values();
+  expect(first?.sha256).toBe(sha256(Buffer.from("План")));
+  expect(second?.sha256).toBe(sha256(Buffer.from(await drawLandscape(0, 640, 480))));
+  await fileRow(page, "Фильм.bin").getByRole("button", { name: "Повторить" }).click();
+  await expect(statusLine(page)).toHaveText("Выберите файл");
 });
 
 test("cancelling the dialog gives the composer its text back", async ({ anna, boris, openAs, gateway }) => {

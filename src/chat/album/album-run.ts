@@ -26,10 +26,10 @@ interface AlbumSource extends AttachmentContext {
 }
 
 function isAlbumMedia({ kind }: ChatMessage, info: AttachmentInfo): boolean {
-  const { isImage, isVideo, offer, transfer, url, fileId } = info;
+  const { isImage, isVideo, offer, transfer, url, fileId, waitingMark } = info;
   // A tile has no room for an error and its retry.
   if (transfer && isFailedOwnTransfer(transfer)) return false;
-  return kind !== "sys" && (isImage || isVideo) && !offer && Boolean(url || fileId);
+  return kind !== "sys" && (isImage || isVideo) && !offer && Boolean(url || fileId || waitingMark);
 }
 
 function albumItemAt(source: AlbumSource, idx: number): AlbumRunItem | null {

@@ -1,4 +1,5 @@
 import { buildElement, classNames } from "../../core/dom/build-element";
+import { isFailedOwnTransfer } from "../../core/model/files";
 import { unlessHuge, withoutSvg } from "../../core/platform/object-urls";
 import { MIB } from "../../core/units";
 import { type AttachmentInfo, fileDataAttributes } from "./attachment-info";
@@ -55,8 +56,8 @@ export function renderVisualPreview(info: AttachmentInfo, options: PreviewOption
   if (!isImage && !isVideo) return null;
   const inline = shouldInlineVideoPreview(info, options);
   const source = inline ? info.url : withoutSvg(info.thumbUrl ?? (isImage ? info.url : null));
-  const isPendingVideo = isVideo && transfer !== null && transfer.status !== "complete";
-  if (!source && !info.fileId && !isPendingVideo) return null;
+  const isPending = transfer !== null && transfer.status !== "complete" && (isVideo || !isFailedOwnTransfer(transfer));
+  if (!source && !info.fileId && !isPending) return null;
 
   const progress = renderMediaProgress(transfer);
   const button = buildElement(

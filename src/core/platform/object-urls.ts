@@ -95,8 +95,12 @@ export function isPlaying(url: string | undefined): boolean {
   return [...players].some((player) => player.src === url && !player.paused);
 }
 
-/** Frees an address made here; any other address is left alone. */
-export function releaseObjectUrl(url: string | null | undefined): void {
+/** Frees an address made here, or one that is still to come; any other address is left alone. */
+export function releaseObjectUrl(url: string | Promise<string> | null | undefined): void {
+  if (url instanceof Promise) {
+    void url.then(releaseObjectUrl);
+    return;
+  }
   if (!url || !blobsByUrl.delete(url)) return;
   svgDataUrls.delete(url);
   URL.revokeObjectURL(url);

@@ -4,8 +4,10 @@ import type { ChatTarget } from "../../core/model/chat-target";
 import { placeOnShow } from "../../core/model/state/dialogs";
 import { blobOfObjectUrl } from "../../core/platform/object-urls";
 import { signedInStore } from "../../testing/app-store";
+import { fakeDevice, USER_AGENTS } from "../../testing/fakes/fake-device";
 import { PEER, PEER_KEY } from "../../testing/messages";
 import { markForAutoSend } from "./auto-send";
+import { copyOf } from "./chosen-files";
 import { nameClipboardFile } from "./composer-file-drop";
 import { createFileSendModalFeature } from "./file-send-modal";
 
@@ -34,7 +36,7 @@ function setUp(state: Partial<AppState> = {}) {
 
 test("the composer's text moves into the caption and goes with the first file alone", () => {
   const { store, composer, open, confirmFileSend, sendFile } = setUp();
-  expect(open(photo(), song())).toMatchObject({ caption: "слово", previewUrls: [expect.any(String), null] });
+  expect(open(photo(), song())).toMatchObject({ caption: "слово", previewUrls: [expect.any(Promise), null] });
   confirmFileSend("подпись \n");
   expect(sendFile.mock.calls.map(([, , caption]) => caption)).toEqual(["подпись", ""]);
   expect([composer.text, store.get().input, store.get().drafts]).toEqual(["", "", {}]);
@@ -48,15 +50,25 @@ test("an edit that has come back beneath the dialog takes nothing from the capti
   expect(sendFile.mock.lastCall?.[2]).toBe("подпись");
 });
 
-test("a cancelled dialog frees its previews and gives the text back, in front of what another tab has written", () => {
+test("a cancelled dialog frees its previews and gives the text back, in front of what another tab has written", async () => {
   const { open, store, composer, closeModalIfFileSend } = setUp();
-  const url = open(song()).previewUrls[0] ?? "";
+  const url = (await open(song()).previewUrls[0]) ?? "";
   expect(blobOfObjectUrl(url)).not.toBeNull();
   store.set({ drafts: { [PEER_KEY]: "второе" } });
   closeModalIfFileSend();
   expect(composer.text).toBe("слово\nвторое");
   expect(store.get()).toMatchObject({ input: "слово\nвторое", drafts: { [PEER_KEY]: "слово\nвторое" } });
+  await Promise.resolve();
   expect(blobOfObjectUrl(url)).toBeNull();
+});
+
+test("the files of a cancelled dialog are no longer read", async () => {
+  fakeDevice({ userAgent: USER_AGENTS.android }, ["(pointer: coarse)"]);
+  const { open, closeModalIfFileSend } = setUp();
+  const { files } = open(photo(), song());
+  closeModalIfFileSend();
+  const copies = await Promise.all(files.map(copyOf));
+  expect(copies.every((copy, index) => copy === files[index])).toBe(true);
 });
 
 test("a page that is left gives the text back once, also when the browser means to keep the page", () => {

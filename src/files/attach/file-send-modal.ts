@@ -15,6 +15,7 @@ import type { Store } from "../../core/store";
 import { applyDraftsLocal } from "../../persistence/stores/delivery-state";
 import { setDraft } from "../../persistence/stores/drafts";
 import { isMarkedForAutoSend } from "./auto-send";
+import { copyChosenFiles, copyOf } from "./chosen-files";
 
 interface FileSendModalOptions {
   store: Store;
@@ -40,11 +41,15 @@ function captionHintFor(fileCount: number, editing: boolean): string {
   return fileCount > 1 ? "Подпись будет добавлена один раз (как подпись альбома)" : "";
 }
 
-function createPreviewUrls(files: readonly File[]): (string | null)[] {
+async function createPreviewUrl(file: File): Promise<string> {
+  return createObjectUrl((await copyOf(file)) ?? file);
+}
+
+function createPreviewUrls(files: readonly File[]): FileSendModal["previewUrls"] {
   return files.map((file) => {
     const kind = detectFileKind(file.name, file.type);
     const previewable = kind === "audio" ? files.length === 1 : kind !== "file";
-    return previewable ? createObjectUrl(file) : null;
+    return previewable ? createPreviewUrl(file) : null;
   });
 }
 
@@ -61,6 +66,7 @@ function refused(dialog: FileSendModal, files: File[], caption: string, message:
 export function createFileSendModalFeature(options: FileSendModalOptions) {
   const { store, getComposerText, setComposerText, sendFile } = options;
   const whenSent = new WeakMap<readonly File[], FileSendRequest["onSent"]>();
+  const canceled = new WeakSet<readonly File[]>();
 
   function writeDraft(key: string, text: string): void {
     const isOpenChat = key === selectedConversationKey(store.get());
@@ -90,8 +96,10 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
 
   function closeModalIfFileSend(): boolean {
     const dialog = takeDialog();
-    if (dialog) returnComposerText(dialog);
-    return dialog !== null;
+    if (!dialog) return false;
+    canceled.add(dialog.files);
+    returnComposerText(dialog);
+    return true;
   }
 
   function openDialog(files: File[], target: ChatTarget, request: FileSendRequest, message: string): void {
@@ -102,6 +110,7 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     const borrows = !editing && request.caption === undefined && chatKey === placeOnShow(state);
     const borrowed = borrows ? getComposerText().trimEnd() : "";
     if (borrowed) writeDraft(chatKey, "");
+    copyChosenFiles(files, () => !canceled.has(files));
     const dialog: FileSendModal = {
       kind: "file_send",
       files,

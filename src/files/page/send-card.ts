@@ -5,6 +5,7 @@ import { formatFileSize } from "../../core/format/files/file-size";
 import type { AppState } from "../../core/model/app-state";
 import { type ChatKind, type ChatTarget, normalizeChatTarget } from "../../core/model/chat-target";
 import { createChangeDetector } from "../../core/same-inputs";
+import { copyChosenFiles } from "../attach/chosen-files";
 import { renderCard, renderOption } from "./page-parts";
 
 const NO_FILE = "Файл не выбран";
@@ -45,6 +46,7 @@ export function createSendCard(onFileSend: (file: File | null, target: ChatTarge
 
   function showChosenFile(): void {
     const file = input.files?.[0];
+    if (file) copyChosenFiles([file]);
     setText(chosenFile, file ? `${file.name} · ${formatFileSize(file.size)}` : NO_FILE);
   }
 

@@ -57,8 +57,8 @@ export interface FileSendModal extends WithWarning {
   captionHint: string;
   /** The composer text that became the caption; it goes back on cancel. */
   restoreInput: string | null;
-  /** One object URL or null per file, owned by this dialog. */
-  previewUrls: (string | null)[];
+  /** One object URL or null per file, owned by this dialog. Each comes once the file can be read. */
+  previewUrls: (Promise<string> | null)[];
 }
 
 export interface FileViewerModal {

@@ -10,9 +10,11 @@ import { KIB, MINUTE_MS } from "../../../core/units";
 import { withHiddenMessages, withoutLines } from "../../../persistence/messages/local-removal";
 import { upsertConversationMessage } from "../../../persistence/messages/merge-messages";
 import { ONLINE, OUTAGE, signedInStore } from "../../../testing/app-store";
+import { fakeDevice, USER_AGENTS } from "../../../testing/fakes/fake-device";
 import { emptyResponse, type SeenRequest, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { setPageHidden } from "../../../testing/fakes/fake-tabs";
 import { outgoing, PEER, PEER_ID, PEER_KEY, SELF_ID } from "../../../testing/messages";
+import { copyChosenFiles } from "../../attach/chosen-files";
 import { createFileTransferStateFeature } from "../transfer-state";
 import { createFileUploadsFeature } from "./file-uploads";
 
@@ -156,6 +158,20 @@ describe("offers", () => {
     uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
     uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
     expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
+  });
+
+  test("a file that a phone cannot read is not offered, and the next one goes", async () => {
+    fakeDevice({ userAgent: USER_AGENTS.android }, ["(pointer: coarse)"]);
+    const { uploads, store, transfer, types } = setUp();
+    const stream = () => new ReadableStream({ start: (reader) => reader.error(new Error("The cloud is away")) });
+    const slice = () => ({ arrayBuffer: () => new Response(stream()).arrayBuffer() });
+    const missing = Object.assign(fileOf(3), { stream, slice });
+    copyChosenFiles([missing]);
+    for (const file of [missing, fileOf(3)]) uploads.sendFile(file, PEER);
+    expect(types()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([transfer()?.error, types()]).toEqual(["Не удалось прочитать файл", ["offer"]]);
+    expect([uploads.sendFile(missing, PEER), store.get().status]).toEqual([false, "Не удалось прочитать файл"]);
   });
 
   test("a refused offer's line gives way to the reason", async () => {

@@ -9,6 +9,7 @@ import { protectLiveWork } from "../../../core/platform/updates/live-work";
 import { asPositiveInteger, asText } from "../../../core/readers";
 import { thumbCacheId } from "../../../persistence/file-cache/blob-shelf";
 import { deleteCachedFileBlob } from "../../../persistence/file-cache/cache-removal";
+import { copyOf, FILE_UNREADABLE } from "../../attach/chosen-files";
 import { readFileError } from "../file-error";
 import { registerFileUrlToken } from "../http/file-urls";
 import { NO_PROGRESS } from "../progress-meter";
@@ -66,11 +67,15 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (!target) return refuse("Выберите адресата");
     const refusal = getUploadRefusal(store.get(), file, target);
     if (refusal) return refuse(refusal);
+    const copy = copyOf(file);
+    if (!copy) return refuse(FILE_UNREADABLE);
+    const isReadable = copy instanceof File;
 
     const job: FileUploadJob = {
       localId: options.nextTransferId(),
       userId: selfId,
-      file,
+      file: isReadable ? copy : file,
+      isReadable,
       name: file.name || UNNAMED_FILE,
       target,
       caption: caption.trimEnd(),
@@ -81,11 +86,25 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       aborted: false,
     };
     options.markChatAutoScroll(conversationKey(target), false);
-    store.set((state) => withOutgoingFile(state, job, createObjectUrl(file)));
+    store.set((state) => withOutgoingFile(state, job, isReadable ? createObjectUrl(copy) : undefined));
     void announceUpload(store, job.localId);
     jobs.add(job);
+    if (!isReadable) void takeCopy(job, copy);
     pumpUploadQueue();
     return true;
+  }
+
+  /** The user was quicker than the copying of the file. */
+  async function takeCopy(job: FileUploadJob, copying: Promise<File | null>): Promise<void> {
+    const copy = await copying;
+    // The user may have deleted the file meanwhile.
+    if (jobs.has(job) && copy) {
+      Object.assign(job, { file: copy, isReadable: true });
+      updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, url: createObjectUrl(copy) }));
+    } else if (jobs.delete(job)) {
+      transports.reportFailed(job, FILE_UNREADABLE);
+    }
+    pumpUploadQueue();
   }
 
   /** Makes one offer at a time, since the server need not say which one it answers. */
@@ -94,7 +113,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
       const [job] = listJobs("queued");
-      if (!job) break;
+      if (!job?.isReadable) break;
       job.stage = "offered";
       job.offers++;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {

@@ -16,7 +16,7 @@ function recipientOf({ kind, id }: ChatTarget): Recipient {
 }
 
 /** Shows the file as a chat line and a transfer before the server knows of it. */
-export function withOutgoingFile(state: AppState, job: FileUploadJob, url: string): AppState {
+export function withOutgoingFile(state: AppState, job: FileUploadJob, url: string | undefined): AppState {
   const { localId, name, target } = job;
   const { size, type: mime } = job.file;
   const recipient = recipientOf(target);

@@ -1,6 +1,7 @@
 import { sleep } from "../../../core/async/sleep";
 import { asInteger, asRecord, asText } from "../../../core/readers";
 import { KIB, MINUTE_MS } from "../../../core/units";
+import { FILE_UNREADABLE, isReadable } from "../../attach/chosen-files";
 import { authorizeFileUrl } from "../http/file-urls";
 import { parseRetryAfterSeconds } from "../http/response-headers";
 import { fetchUnlessStalled } from "../http/stall-limit";
@@ -151,6 +152,9 @@ export async function sendTusPieces(
       continue;
     }
     const { reason, resend } = setback;
+    // A large file that has changed since it was chosen.
+    if (!resend && !(await isReadable(file.slice(job.bytesSent))))
+      return { reason: FILE_UNREADABLE, httpStatus, canFallBack: false };
     const isBroken = isRetryableUploadError(reason, httpStatus);
     if (attempts >= policy.maxRetries || (!resend && isOffsetKnown && isBroken)) {
       if (!isOffsetKnown) moveTo(await queryOffset());

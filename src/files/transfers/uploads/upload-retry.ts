@@ -10,6 +10,7 @@ import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
+import { isReadable } from "../../attach/chosen-files";
 import type { FileLimits } from "../../file-limits";
 import { readOwnCacheEntry } from "../cached-copy";
 import { waitForConnection } from "../http/connection-wait";
@@ -121,9 +122,14 @@ export function createUploadRetry(options: UploadRetryOptions) {
       return;
     }
     const answer = transfer.id && (await findOut(transfer.id, transfer.localId));
+    const hasChanged = !(await isReadable(file));
     const line = findLine();
     // The server has the file after all, or the user has deleted it meanwhile.
     if (!line || !findFailed(transfer.localId)) return;
+    if (hasChanged) {
+      options.sendFile(null, target);
+      return;
+    }
     const id = serverMessageId(line);
     const isLost = id === null || (answer === "not_found" && !mayArrive(transfer));
     if (id !== null && isLost && !requireSent(store, send, { type: "message_delete", id })) return;

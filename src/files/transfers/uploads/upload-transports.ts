@@ -37,8 +37,9 @@ export function createUploadTransports(options: UploadTransportOptions) {
     report(job, { status: "uploading", progress: Math.min(99, job.lastProgress) });
   }
 
-  function reportFailed(job: FileUploadJob): void {
-    report(job, { status: "error", error: UPLOAD_FAILED }, `Ошибка загрузки: ${job.name}`);
+  function reportFailed(job: FileUploadJob, reason?: string): void {
+    const status = `Ошибка загрузки: ${job.name}${reason ? ` (${reason})` : ""}`;
+    report(job, { status: "error", error: reason ?? UPLOAD_FAILED }, status);
   }
 
   function reportHttpFailure(job: AcceptedUploadJob, { reason, httpStatus }: HttpUploadFailure): void {
@@ -55,7 +56,7 @@ export function createUploadTransports(options: UploadTransportOptions) {
     };
     const key = `file_upload_failed:${job.fileId}:${reason}`;
     options.reportIncident("file_upload_failed", detail, { key, dedupeMs: INCIDENT_DEDUPE_MS });
-    report(job, { status: "error", error: reason }, `Ошибка загрузки: ${job.name} (${reason})`);
+    reportFailed(job, reason);
   }
 
   function reportEnd(job: AcceptedUploadJob, hasArrived: boolean): void {

@@ -1,4 +1,11 @@
-import { buildBlock, buildElement, type Child, classNames, presentIf } from "../../../core/dom/build-element";
+import {
+  type Attributes,
+  buildBlock,
+  buildElement,
+  type Child,
+  classNames,
+  presentIf,
+} from "../../../core/dom/build-element";
 import { buildButton } from "../../../core/dom/button";
 import { focusElement } from "../../../core/dom/focus";
 import { stopEvent } from "../../../core/dom/stop-event";
@@ -20,30 +27,41 @@ function renderBadge(file: File | undefined): HTMLElement {
   return badge;
 }
 
-function renderVideo(src: string, className?: string): HTMLVideoElement {
-  const video = buildElement("video", { class: className, src, preload: "metadata", playsinline: true });
+function renderPlayer<Tag extends "audio" | "video">(tag: Tag, src: Promise<string>, attributes: Attributes) {
+  const player = buildElement(tag, { ...attributes, preload: "metadata" });
+  void src.then((url) => {
+    player.src = url;
+  });
+  return player;
+}
+
+function renderVideo(src: Promise<string>, className?: string): HTMLVideoElement {
+  const video = renderPlayer("video", src, { class: className, playsinline: true });
   // The attribute of that name is heeded only in parsed markup.
   video.muted = true;
   return video;
 }
 
-function renderImage(src: string, name: string, className?: string): HTMLImageElement {
-  const image = buildElement("img", { class: className, alt: name || UNNAMED });
-  setImageSource(image, src);
+function renderImage(src: Promise<string>, name: string, className?: string): HTMLImageElement {
+  // Without a source, browsers would draw a frame and the text.
+  const image = buildElement("img", { class: className, alt: name || UNNAMED, hidden: true });
+  void src.then((url) => {
+    image.hidden = false;
+    setImageSource(image, url);
+  });
   return image;
 }
 
-function renderPlayerOrImage({ name, type }: File, src: string): HTMLElement {
+function renderPlayerOrImage({ name, type }: File, src: Promise<string>): HTMLElement {
   const kind = fileBadgeKind(name, type);
-  if (kind === "audio")
-    return buildElement("audio", { class: "file-send-audio", src, controls: true, preload: "metadata" });
+  if (kind === "audio") return renderPlayer("audio", src, { class: "file-send-audio", controls: true });
   if (kind !== "video") return renderImage(src, name, "file-send-image");
   const video = renderVideo(src, classNames("file-send-video", isVideoNoteName(name) && "file-send-video-note"));
   video.controls = true;
   return video;
 }
 
-function renderTile(file: File, src: string | null | undefined): HTMLElement {
+function renderTile(file: File, src: Promise<string> | null | undefined): HTMLElement {
   const kind = fileBadgeKind(file.name, file.type);
   // A recording has an address too, but no picture.
   if (!src || kind === "audio") return renderBadge(file);

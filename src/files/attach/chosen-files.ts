@@ -1,0 +1,61 @@
+import { isCoarsePointerUi, isIosDevice } from "../../core/platform/device/device-traits";
+import { MIB } from "../../core/units";
+
+export const FILE_UNREADABLE = "Не удалось прочитать файл";
+const MAX_COPIED_BYTES = 64 * MIB;
+
+/** What to read in place of a chosen file, or the promise of that; null when the file cannot be read. */
+const copies = new WeakMap<File, File | null | Promise<File | null>>();
+
+/** Which of the files that were chosen together are copied. */
+export function filesToCopy(files: readonly File[]): File[] {
+  // iPhones hand over a copy already, and would hold another one in memory.
+  if (isIosDevice()) return [];
+  let room = MAX_COPIED_BYTES;
+  return files.filter(({ size }) => {
+    const fits = size <= room;
+    // Computers hold all the copies in memory. Phones put them on the disk, and may be unable to send a file without one.
+    if (fits && !isCoarsePointerUi()) room -= size;
+    return fits;
+  });
+}
+
+/** False for a file that has changed since it was chosen. */
+export function isReadable(bytes: Blob): Promise<boolean> {
+  const reading = bytes.slice(0, 1).arrayBuffer();
+  return reading.then(
+    () => true,
+    () => false,
+  );
+}
+
+async function copyFile(file: File): Promise<File | null> {
+  const { name, type, lastModified } = file;
+  try {
+    // Without the stream, some browsers would only refer to the file again.
+    return new File([await new Response(file.stream()).blob()], name, { type, lastModified });
+  } catch {
+    // There may only be no room for a copy.
+    return (await isReadable(file)) ? file : null;
+  }
+}
+
+/**
+ * Copies chosen files one after another, since a document that is saved again before it has been sent arrives damaged or
+ * not at all. And Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing
+ * else may read a file before its copy is made.
+ */
+export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
+  let last: Promise<unknown> = Promise.resolve();
+  for (const file of filesToCopy(files)) {
+    if (copies.has(file)) continue;
+    const copying = last.then(() => (isWanted() ? copyFile(file) : file));
+    if (isCoarsePointerUi()) copies.set(file, copying);
+    last = copying.then((copy) => copies.set(file, copy));
+  }
+}
+
+export function copyOf(file: File): File | null | Promise<File | null> {
+  const copy = copies.get(file);
+  return copy === undefined ? file : copy;
+}
