@@ -160,6 +160,12 @@ describe("offers", () => {
     expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
   });
 
+  test("a Mac's letters that are two characters each arrive as one", () => {
+    const { uploads, sent } = setUp();
+    uploads.sendFile(fileOf(3, "Чай.txt".normalize("NFD")), PEER);
+    expect(sent).toMatchObject([{ name: "Чай.txt" }]);
+  });
+
   test("a file that a phone cannot read is not offered, and the next one goes", async () => {
     fakeDevice({ userAgent: USER_AGENTS.android }, ["(pointer: coarse)"]);
     const { uploads, store, transfer, types } = setUp();

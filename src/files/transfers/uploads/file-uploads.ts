@@ -76,7 +76,8 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       userId: selfId,
       file: isReadable ? copy : file,
       isReadable,
-      name: file.name || UNNAMED_FILE,
+      // Macs write some letters as two characters each, and other systems don't find such a name.
+      name: file.name.normalize() || UNNAMED_FILE,
       target,
       caption: caption.trimEnd(),
       stage: "queued",
