@@ -2,6 +2,7 @@
 import { pbkdf2, randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -161,6 +162,12 @@ test("a sender can write only into the file that was offered", async () => {
 
   await write(`${own.upload_url}?x=/${theirs.file_id}`, own, "bad");
   expect((await write(String(theirs.upload_url), theirs, "yes")).status).toBe(204);
+});
+
+test("a request for anything but a path is refused, since it could name any file on Windows", async () => {
+  const { port } = await start();
+  const [response] = await once(get({ port, path: "foo://h/..\\..\\package.json" }), "response");
+  expect(response.statusCode).toBe(400);
 });
 
 test("file addresses have the scheme by which the page reaches the gateway", async () => {

@@ -40,7 +40,9 @@ export function createRoutes(hub: Hub) {
   }
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const url = new URL(request.url ?? "/", "http://localhost");
+    // In an address of another scheme, a backslash stays as it is, and on Windows it leads out of the site's folder.
+    if (!request.url?.startsWith("/")) return finish(response, 400);
+    const url = new URL(request.url, "http://localhost");
     if (/^\/(files|uploads)\//.test(url.pathname)) return serveTransfer(url.pathname, request, response);
     if (request.method === "GET" || request.method === "HEAD") return serveSite(hub.siteDir, url, response);
     if (request.method !== "POST" || !DIAGNOSTICS_PATHS.has(url.pathname)) return finish(response, 405);
