@@ -59,6 +59,7 @@ test.each<[string, ChatMessage[], string, Partial<ChatLinesOptions>?]>([
   ["a board", [incoming(1), incoming(2)], "date start middle", { boardUi: true }],
   ["a window", [1, 2, 3, 4].map((id) => incoming(id)), "middle middle", { virtualStart: 1, virtualEnd: 3 }],
   ["an album", [1, 2, 3, 4].map((id) => photo(id)), "date single[0-1] unread single[2-3]", { unreadInsertIdx: 2 }],
+  ["own photos at two clocks", [9, 8].map((ts, id) => photo(id, { kind: "out", ts })), "date single[0-1]"],
   ["photos 121 s apart", [photo(0), photo(121)], "date single[0-1]"],
   ["photos 122 s apart", [photo(0), photo(122)], "date single single"],
   ["thirteen photos", Array.from({ length: 13 }, (_, id) => photo(id)), "date start[0-11] end"],

@@ -14,14 +14,15 @@ export interface GroupPlace {
 }
 
 /**
- * Whether `b` continues the run of messages of `a`'s sender. While `b` waits, it has the time of this device, which can
- * be behind the server's.
+ * Whether `b` continues the run of messages of `a`'s sender. An own message has the time of this device until the history
+ * brings the server's, which can be later.
  */
 export function isSameMessageGroup(a?: ChatMessage, b?: ChatMessage, maxGapSeconds = GROUP_GAP_SECONDS): boolean {
   if (!a || !b || a.kind === "sys" || a.kind !== b.kind) return false;
   if (!a.from || a.from !== b.from || (a.room ?? "") !== (b.room ?? "")) return false;
   const step = b.ts - a.ts;
-  return (step >= 0 || !b.id) && step <= clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
+  const maxStep = clamp(maxGapSeconds || GROUP_GAP_SECONDS, MIN_GAP_SECONDS, MAX_GAP_SECONDS);
+  return (step >= 0 || b.kind === "out") && step <= maxStep;
 }
 
 /** Whom a forwarded message names as its sender; undefined for a message of its own. */
