@@ -3,6 +3,8 @@ import { MIB } from "../../core/units";
 
 export const FILE_UNREADABLE = "Не удалось прочитать файл";
 const MAX_COPIED_BYTES = 64 * MIB;
+/** How many files are copied side by side. One that is slow to come from a cloud must not hold back all the others. */
+const MAX_COPYING = 4;
 
 /** What to read in place of a chosen file, or the promise of that; null when the file cannot be read. */
 const copies = new WeakMap<File, File | null | Promise<File | null>>();
@@ -41,17 +43,17 @@ async function copyFile(file: File): Promise<File | null> {
 }
 
 /**
- * Copies chosen files one after another, since a document that is saved again before it has been sent arrives damaged or
- * not at all. And Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing
- * else may read a file before its copy is made.
+ * Copies chosen files, since a document that is saved again before it has been sent arrives damaged or not at all. And
+ * Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing else may read a
+ * file before its copy is made.
  */
 export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
-  let last: Promise<unknown> = Promise.resolve();
+  const turns: Promise<unknown>[] = [];
   for (const file of filesToCopy(files)) {
     if (copies.has(file)) continue;
-    const copying = last.then(() => (isWanted() ? copyFile(file) : file));
+    const copying = Promise.resolve(turns.at(-MAX_COPYING)).then(() => (isWanted() ? copyFile(file) : file));
     if (isCoarsePointerUi()) copies.set(file, copying);
-    last = copying.then((copy) => copies.set(file, copy));
+    turns.push(copying.then((copy) => copies.set(file, copy)));
   }
 }
 

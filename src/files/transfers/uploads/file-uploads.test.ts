@@ -180,6 +180,19 @@ describe("offers", () => {
     expect([uploads.sendFile(missing, PEER), store.get().status]).toEqual([false, "Не удалось прочитать файл"]);
   });
 
+  test("a file that is slow to come from the cloud holds up the next one no longer once it is deleted", async () => {
+    fakeDevice({ userAgent: USER_AGENTS.android }, ["(pointer: coarse)"]);
+    const { uploads, store, types } = setUp();
+    const slow = Object.assign(fileOf(3), { stream: () => new ReadableStream() });
+    const files = [slow, fileOf(3)];
+    copyChosenFiles(files);
+    for (const file of files) uploads.sendFile(file, PEER);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(types()).toEqual([]);
+    store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? []));
+    expect(types()).toEqual(["offer"]);
+  });
+
   test("a refused offer's line gives way to the reason", async () => {
     const { store, upload, transfer } = setUp();
     await upload(3, { ok: false, reason: "file_too_large" });

@@ -99,10 +99,12 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
   async function takeCopy(job: FileUploadJob, copying: Promise<File | null>): Promise<void> {
     const copy = await copying;
     // The user may have deleted the file meanwhile.
-    if (jobs.has(job) && copy) {
+    if (!jobs.has(job)) return;
+    if (copy) {
       Object.assign(job, { file: copy, isReadable: true });
       updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, url: createObjectUrl(copy) }));
-    } else if (jobs.delete(job)) {
+    } else {
+      jobs.delete(job);
       transports.reportFailed(job, FILE_UNREADABLE);
     }
     pumpUploadQueue();
@@ -291,10 +293,13 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
 
   /** The record of an unfinished upload goes only with its message, which the user has then deleted. */
   function callOffDeleted(before: AppState): void {
+    let hasLeftQueue = false;
     for (const job of jobs) {
       job.aborted ||= hasRecord(before, job) && !hasRecord(seen, job);
-      if (job.aborted && job.stage === "queued") jobs.delete(job);
+      if (job.aborted && job.stage === "queued") hasLeftQueue = jobs.delete(job);
     }
+    // Its copy may have held back the others.
+    if (hasLeftQueue) pumpUploadQueue();
     // The device's copy of a refused file goes once its line is deleted, in any tab. That the record has gone doesn't tell:
     // a tab without the line may have cleared its list.
     for (const { isKept, localId } of before.fileTransfers)
