@@ -86,7 +86,7 @@ test("a look at a picture leaves the voice note playing and the unread divider i
   await expect(page.locator(".msg-unread + .msg")).toContainText("a.jpg");
 });
 
-test("a voice note plays on in other chats, and ends with its message", async ({
+test("a voice note plays on in other chats, keeps its place while it is paused, and ends with its message", async ({
   anna,
   boris,
   seed,
@@ -113,6 +113,17 @@ test("a voice note plays on in other chats, and ends with its message", async ({
   await expectPlaying();
   await openChat(page, boris);
   await expect(voice).toHaveAttribute("data-voice-state", "playing");
+  await expectPlaying();
+
+  await voice.getByRole("button").first().click();
+  const pausedAt = await playedSeconds();
+  await openChat(page, vera);
+  await openChat(page, boris);
+  await expect(voice).toHaveAttribute("data-voice-state", "paused");
+  expect(await page.locator(".chat-voice-audio").evaluate((audio: HTMLAudioElement) => audio.currentTime)).toBe(
+    pausedAt,
+  );
+  await voice.getByRole("button").first().click();
   await expectPlaying();
 
   await openChat(page, vera);

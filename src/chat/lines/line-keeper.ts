@@ -125,8 +125,11 @@ export function createLineKeeper() {
   const slots = createElementCache<Slot>();
   const slotOfLine = new WeakMap<Element, Slot>();
 
-  /** A voice note plays on when its line leaves the page. The line comes back as it was, with its player. */
-  function findPlayingSlot(chatKey: string, key: LineModel["key"]): Slot | undefined {
+  /**
+   * A voice note plays on when its line leaves the page, and one that was paused keeps its place. The line comes back as it
+   * was, with its player.
+   */
+  function findPlayerSlot(chatKey: string, key: LineModel["key"]): Slot | undefined {
     const line = getActivePlayer()?.closest(".msg");
     const slot = line ? slotOfLine.get(line) : undefined;
     return slot?.chatKey === chatKey && slot.drawn?.model.key === key ? slot : undefined;
@@ -134,7 +137,7 @@ export function createLineKeeper() {
 
   function drawLines(chatKey: string, models: readonly LineModel[]): HTMLElement[] {
     const elements = models.map((model) => {
-      const slot = slots.get(model.key, [chatKey], () => findPlayingSlot(chatKey, model.key) ?? { chatKey });
+      const slot = slots.get(model.key, [chatKey], () => findPlayerSlot(chatKey, model.key) ?? { chatKey });
       const element = drawLine(model, slot.drawn);
       if (element !== slot.drawn?.element) slotOfLine.set(element, slot);
       slot.drawn = { model, element };

@@ -14,6 +14,7 @@ const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
 const SNAP_DISTANCE = 0.25;
 const AUTOPLAY_INTENT_MS = 30_000;
 
+/** The sound that plays or has played last. */
 let activeVoice: { audio: HTMLAudioElement; player: HTMLElement } | null = null;
 let autoplayIntent: { fileId: string; at: number } | null = null;
 
@@ -50,18 +51,17 @@ export function pauseActiveVoicePlayback(): void {
  * outside its player for as long as it plays.
  */
 export function setActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLElement): void {
-  if (activeVoice?.audio === audio) return;
-  activeVoice?.audio.pause();
+  if (audio.parentElement === document.body) return;
+  if (activeVoice?.audio !== audio) activeVoice?.audio.pause();
   activeVoice = { audio, player };
   document.body.append(audio);
 }
 
 export function clearActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLElement): void {
-  if (activeVoice?.audio === audio) activeVoice = null;
   if (audio.parentElement !== player) player.append(audio);
 }
 
-/** The player of the sound that plays. Its line may have left the page meanwhile. */
+/** The player of the sound that plays or has played last. Its line may have left the page meanwhile. */
 export function getActivePlayer(): HTMLElement | null {
   return activeVoice?.player ?? null;
 }
@@ -88,7 +88,7 @@ export function installVoiceEnd(store: Store): void {
   store.subscribe(() => {
     const [former, state] = [before, store.get()];
     before = state;
-    if (!activeVoice) return;
+    if (!activeVoice || activeVoice.audio.paused) return;
     const isCalled = state.modal?.kind === "call";
     if (isSessionOver(state) || isCalled || isDeleted(activeVoice.audio.src, former, state)) pauseActiveVoicePlayback();
   });

@@ -1,6 +1,7 @@
 import { setCachedMediaAspectRatio } from "../../chat/media/aspect-cache";
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import { isVideoFile } from "../../core/format/files/file-kind";
+import { isTransferActive } from "../../core/format/files/transfer-status";
 import type { AppState } from "../../core/model/app-state";
 import type { FileMeta, FileThumb } from "../../core/model/files";
 import { createObjectUrl } from "../../core/platform/object-urls";
@@ -45,10 +46,13 @@ function toThumb(image: ThumbImage, earlier: FileThumb | undefined): FileThumb {
   };
 }
 
-/** A photo whose file is in memory keeps its thumbnail, or the chat would draw the whole file in its place. */
+/**
+ * A photo whose file is in memory keeps its thumbnail, or the chat would draw the whole file in its place. So does one whose
+ * file is on its way, or the chat would show nothing of it until its turn comes.
+ */
 function keepNewest(thumbs: AppState["fileThumbs"], { fileTransfers }: AppState, maxEntries: number) {
-  const inMemory = new Set(fileTransfers.map(({ id, url }) => url && id));
-  const others = Object.entries(thumbs).filter(([fileId]) => !inMemory.has(fileId));
+  const held = new Set(fileTransfers.map((transfer) => (transfer.url || isTransferActive(transfer)) && transfer.id));
+  const others = Object.entries(thumbs).filter(([fileId]) => !held.has(fileId));
   const surplus = others.sort(([, a], [, b]) => a.ts - b.ts).slice(0, -maxEntries);
   return surplus.reduce((kept, [fileId]) => withoutEntry(kept, fileId), thumbs);
 }

@@ -152,16 +152,18 @@ test("a video without a thumbnail is asked about 16 times", async () => {
   expect(requested()).toHaveLength(16);
 });
 
-test("the oldest thumbnail makes room for a new one and is freed, unless its file is in memory", async () => {
+test("the oldest thumbnail makes room for a new one and is freed, unless its file is here or on its way", async () => {
   stubFetch(() => new Response("jpeg"));
   const inMemory = fileTransfer({ ...PHOTO, status: "complete", url: "blob:1" });
-  const { store, receive } = fileRuntime({ fileTransfers: [inMemory] }, { slowNetwork: true });
+  const onItsWay = fileTransfer({ ...PHOTO, id: "f0", status: "downloading" });
+  const fileThumbs = { f0: { url: "blob:0", ts: 0, mime: null, w: 4, h: 3, mediaW: null, mediaH: null } };
+  const { store, receive } = fileRuntime({ fileThumbs, fileTransfers: [inMemory, onItsWay] }, { slowNetwork: true });
   const revoked = vi.spyOn(URL, "revokeObjectURL");
   for (const n of numbers(122)) {
     receive("file_url", { ...PHOTO, file_id: `f${n}`, thumb_url: "/thumbs/1", thumb_w: 4, thumb_h: 3 });
     await vi.waitUntil(() => store.get().fileThumbs[`f${n}`], { interval: 1 });
   }
-  expect(Object.keys(store.get().fileThumbs)).toEqual(["f1", ...numbers(120).map((n) => `f${n + 2}`)]);
+  expect(Object.keys(store.get().fileThumbs)).toEqual(["f0", "f1", ...numbers(120).map((n) => `f${n + 2}`)]);
   expect(revoked).toHaveBeenCalledTimes(1);
 });
 

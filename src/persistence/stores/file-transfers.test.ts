@@ -55,15 +55,30 @@ test("stored records are repaired or dropped", () => {
   ]);
 });
 
-test("the list in memory keeps the first record of each file, as the same object, and 200 in all", () => {
+test("the list in memory keeps the first record of each file, as the same object", () => {
   const offering = fileTransfer({ id: null, localId: "one" });
   const others = Array.from({ length: 250 }, (_, index) => fileTransfer({ id: `f${index >> 1}` }));
   const list = normalizeRuntimeTransfers([offering, { ...offering, name: "twin" }, ...others], () => false);
   expect(list).toHaveLength(126);
   expect(list[0]).toBe(offering);
-  const different = others.map((transfer, index) => ({ ...transfer, id: `g${index}` }));
-  expect(normalizeRuntimeTransfers(different, () => false)).toHaveLength(200);
-  expect(normalizeRuntimeTransfers(different, ({ id }) => id === "g249")).toHaveLength(201);
+});
+
+test("of 250 photos that the client has fetched, the newest 200 and those that must last stay, and push out nothing else", () => {
+  const finished = (id: string, name: string) => fileTransfer({ id, name, status: "complete", progress: 100 });
+  const photos = Array.from({ length: 250 }, (_, index) => finished(`p${index}`, "photo.jpg"));
+  const others = [
+    finished("saved", "report.pdf"),
+    finished("heard", "voice.ogg"),
+    { ...finished("sent", "photo.jpg"), byUser: true },
+  ];
+  const running = fileTransfer({ id: "running", name: "photo.jpg", status: "downloading" });
+  const list = [running, ...photos, ...others];
+  const kept = [...photos.slice(0, 200), ...others];
+  expect(normalizeRuntimeTransfers(list, () => false)).toEqual([running, ...kept]);
+  expect(normalizeRuntimeTransfers(photos, ({ id }) => id === "p249")).toHaveLength(201);
+
+  saveFileTransfersForUser("100", list);
+  expect(loadFileTransfersForUser("100")).toEqual(kept);
 });
 
 test("merging adds only records that are new under both ids", () => {

@@ -1,4 +1,5 @@
 import { asFileName, asName } from "../../core/bounded-text";
+import { detectFileKind } from "../../core/format/files/file-kind";
 import {
   type FileTransfer,
   isFailedOwnTransfer,
@@ -11,6 +12,10 @@ import { clamp } from "../../core/numbers";
 import { asList, asNumber, asOneOf, asRecord, asText } from "../../core/readers";
 import { createUserStore } from "./user-store";
 
+/**
+ * For each kind of file, and apart for what the user has sent or saved. The client fetches photos by the hundred while a
+ * chat is looked through, and they must push out nothing but one another.
+ */
 const MAX_TRANSFERS = 200;
 
 function withSettledProgress(transfer: FileTransfer): FileTransfer {
@@ -19,7 +24,10 @@ function withSettledProgress(transfer: FileTransfer): FileTransfer {
   return progress === transfer.progress ? transfer : { ...transfer, progress };
 }
 
-/** One record per file, the newest 200 and the older ones that must last. Records that need no change stay the same objects. */
+/**
+ * One record per file: those that still run, the newest 200 of each kind and the older ones that must last. Records that
+ * need no change stay the same objects.
+ */
 export function normalizeRuntimeTransfers(
   transfers: readonly FileTransfer[],
   mustLast: (transfer: FileTransfer) => boolean,
@@ -29,7 +37,15 @@ export function normalizeRuntimeTransfers(
     const key = transfer.id ? `id:${transfer.id}` : `local:${transfer.localId}`;
     if (!byFile.has(key)) byFile.set(key, withSettledProgress(transfer));
   }
-  return [...byFile.values()].filter((transfer, index) => index < MAX_TRANSFERS || mustLast(transfer));
+  const counts: Record<string, number> = {};
+  function hasPlace({ name, mime, byUser }: FileTransfer): boolean {
+    const kind = `${detectFileKind(name, mime)} ${byUser}`;
+    counts[kind] = (counts[kind] ?? 0) + 1;
+    return counts[kind] <= MAX_TRANSFERS;
+  }
+  return [...byFile.values()].filter(
+    (transfer) => !isTerminalTransferStatus(transfer.status) || hasPlace(transfer) || mustLast(transfer),
+  );
 }
 
 /** What earlier versions wrote when an own file could not be downloaded again, or one receiver could not have it. */
@@ -59,6 +75,7 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
     progress: asNumber(record.progress) ?? 0,
     ...(error && !wasUploaded && { error }),
     ...(isKept && { isKept }),
+    ...(record.byUser === true && { byUser: true }),
     ...(mime && { mime }),
     ...(record.isHandedOver === true && { isHandedOver: true }),
   };

@@ -1,7 +1,6 @@
-import { isTransferActive } from "../../core/format/files/transfer-status";
 import type { AppState } from "../../core/model/app-state";
 import { dmKey, roomKey } from "../../core/model/chat-target";
-import { type FileTransfer, isFailedOwnTransfer, stageOfTransfer } from "../../core/model/files";
+import { type FileTransfer, isFailedOwnTransfer } from "../../core/model/files";
 import type { ChatMessage } from "../../core/model/message";
 import { isPlaying } from "../../core/platform/object-urls";
 
@@ -16,11 +15,11 @@ export function isLineOfUpload({ kind, attachment }: ChatMessage, { id, localId 
 }
 
 /**
- * The transfers that neither a clearing nor the list's limit may remove: those that still run, those whose
- * file is playing, as its player would lose it, and failed uploads, whose line in the chat would pass for sent.
+ * The finished transfers that neither a clearing nor the list's limit may remove: those whose file is playing, as its
+ * player would lose it, and failed uploads, whose line in the chat would pass for sent.
  */
 export function isLastingTransfer({ conversations }: AppState, transfer: FileTransfer): boolean {
-  if (isTransferActive(transfer) || stageOfTransfer(transfer) === "unanswered" || isPlaying(transfer.url)) return true;
+  if (isPlaying(transfer.url)) return true;
   if (!isFailedOwnTransfer(transfer)) return false;
   const lines = conversations[chatKeyOfTransfer(transfer)];
   // A chat that has not been loaded yet may still hold the line.

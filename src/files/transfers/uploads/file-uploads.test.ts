@@ -157,7 +157,8 @@ describe("offers", () => {
     expect(sent[3]).not.toHaveProperty("mime");
     uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
     uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
-    expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
+    const receipt = { status: "complete", byUser: true, acceptedBy: [PEER_ID], receivedBy: [PEER_ID] };
+    expect(transfer()).toMatchObject(receipt);
   });
 
   test("a Mac's letters that are two characters each arrive as one", () => {

@@ -41,6 +41,7 @@ export function withOutgoingFile(state: AppState, job: FileUploadJob, url: strin
     status: "offering",
     progress: 0,
     url,
+    byUser: true,
     acceptedBy: [],
     receivedBy: [],
   };
