@@ -133,9 +133,9 @@ test("a picture with huge sides is left to the viewer, and others show at once w
   await expect(page.locator(".chat-file-preview[data-url] .chat-file-placeholder")).toBeVisible();
   await expect(page.locator(".chat-file-img")).toHaveCount(1);
 
-  // The browser may forget a picture that nothing holds any more.
-  await photo.elementHandle();
   await openChat(page, vera);
+  // The browser now forgets each picture that nothing holds any more.
+  await page.requestGC();
   const pictures = picturesAtOnce(page);
   await openChat(page, boris);
   expect(await pictures).toEqual({ "photo.jpg": true, "huge.png": false });
