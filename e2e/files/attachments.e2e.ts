@@ -192,6 +192,21 @@ async function dropOn(field: Locator, { link = "", paths = [] as string[] }): Pr
     await session.send("Input.dispatchDragEvent", { type, x: x + 10, y: y + 10, data });
 }
 
+test("a photo of the chat cannot be dragged away as its thumbnail", async ({ anna, boris, seed, openAs }) => {
+  await seed.picture(boris, anna, { name: "sea.jpg" });
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const photo = page.getByAltText("sea.jpg");
+  await expect(photo).toBeVisible();
+  const drags = await page.evaluateHandle(() => {
+    const dragged: EventTarget[] = [];
+    addEventListener("dragstart", ({ target }) => target && dragged.push(target));
+    return dragged;
+  });
+  await photo.dragTo(composer(page));
+  expect(await drags.evaluate(({ length }) => length)).toBe(0);
+});
+
 test("fields take what is dropped on them, but for folders", async ({ anna, boris, openAs }, testInfo) => {
   const [folder, plan] = [testInfo.outputPath("Папка"), testInfo.outputPath("План.txt")];
   mkdirSync(folder);

@@ -40,7 +40,14 @@ function renderInlineVideo({ url, thumbUrl }: AttachmentInfo): HTMLElement {
 function renderStill({ name, size, isVideo }: AttachmentInfo, source: string | null): HTMLElement {
   const renderPlaceholder = () => renderMediaPlaceholder({ name, size }, isVideo ? "video" : "image");
   if (!source) return renderPlaceholder();
-  const attributes = { class: "chat-file-img", loading: "lazy", decoding: "async", alt: name, src: source };
+  const attributes = {
+    class: "chat-file-img",
+    loading: "lazy",
+    decoding: "async",
+    alt: name,
+    src: source,
+    draggable: false,
+  };
   return unlessHuge(buildElement("img", attributes), renderPlaceholder);
 }
 
