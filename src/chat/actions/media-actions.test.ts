@@ -54,6 +54,13 @@ test.each([
   expect([done, button.dataset.videoState]).toEqual([steps, "paused"]);
 });
 
+test("a clip whose picture the browser cannot decode opens in the viewer, and does not play unseen and unheard", async () => {
+  const { done, handleMediaToggleClick } = mediaActions();
+  const video = Object.defineProperties(buildElement("video"), { readyState: { value: 4 }, videoWidth: { value: 0 } });
+  await handleMediaToggleClick(buildElement("button", { "data-msg-idx": 0 }), video);
+  expect([done, video.paused]).toEqual([[`line ${PEER_KEY} 0`], true]);
+});
+
 test("an offered voice note is accepted before it is fetched, and can be tried again later", () => {
   vi.useFakeTimers();
   const offer = { id: "f", from: PEER_ID, name: "voice.ogg", size: 1, room: null };

@@ -98,6 +98,11 @@ export function createChatSurfaceMediaActions(options: MediaActionOptions) {
       button.dataset.videoState = "paused";
       return;
     }
+    // The browser cannot decode the picture, and the tile has no sound. The viewer has.
+    if (video.readyState > 0 && video.videoWidth === 0) {
+      await openAtLine(button);
+      return;
+    }
     ensureVideoMutedDefault(video);
     button.dataset.videoState = "playing";
     // A start that a pause has cut short is no refusal.
