@@ -32,7 +32,7 @@ export interface FileTransfer {
   /** The server has refused an own file for now. The device's file cache keeps it, under its local id. */
   isKept?: boolean;
   mime?: string | null;
-  /** The user has sent or saved the file. Otherwise it may be here only because the client has fetched it for the chat. */
+  /** The user has sent or saved the file. Without this, it may be here only because the client has fetched it for a preview. */
   byUser?: boolean;
   /** Whether the server has been given all of an own file over HTTP. */
   isHandedOver?: boolean;

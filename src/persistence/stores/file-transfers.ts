@@ -13,10 +13,10 @@ import { asList, asNumber, asOneOf, asRecord, asText } from "../../core/readers"
 import { createUserStore } from "./user-store";
 
 /**
- * For each kind of file, and apart for what the user has sent or saved. The client fetches photos by the hundred while a
- * chat is looked through, and they must push out nothing but one another.
+ * Of each kind of file. What the user has sent or saved is counted apart: while a chat is looked through, the client fetches
+ * photos by the hundred, and these may push out only one another.
  */
-const MAX_TRANSFERS = 200;
+const MAX_FINISHED = 200;
 
 function withSettledProgress(transfer: FileTransfer): FileTransfer {
   const done = transfer.status === "complete" || transfer.status === "uploaded";
@@ -25,8 +25,8 @@ function withSettledProgress(transfer: FileTransfer): FileTransfer {
 }
 
 /**
- * One record per file: those that still run, the newest 200 of each kind and the older ones that must last. Records that
- * need no change stay the same objects.
+ * One record per file: all that still run, the newest finished ones and the older ones that must last. Records that need no
+ * change stay the same objects.
  */
 export function normalizeRuntimeTransfers(
   transfers: readonly FileTransfer[],
@@ -37,14 +37,14 @@ export function normalizeRuntimeTransfers(
     const key = transfer.id ? `id:${transfer.id}` : `local:${transfer.localId}`;
     if (!byFile.has(key)) byFile.set(key, withSettledProgress(transfer));
   }
-  const counts: Record<string, number> = {};
-  function hasPlace({ name, mime, byUser }: FileTransfer): boolean {
+  const finished: Record<string, number> = {};
+  function fits({ name, mime, byUser }: FileTransfer): boolean {
     const kind = `${detectFileKind(name, mime)} ${byUser}`;
-    counts[kind] = (counts[kind] ?? 0) + 1;
-    return counts[kind] <= MAX_TRANSFERS;
+    finished[kind] = (finished[kind] ?? 0) + 1;
+    return finished[kind] <= MAX_FINISHED;
   }
   return [...byFile.values()].filter(
-    (transfer) => !isTerminalTransferStatus(transfer.status) || hasPlace(transfer) || mustLast(transfer),
+    (transfer) => !isTerminalTransferStatus(transfer.status) || fits(transfer) || mustLast(transfer),
   );
 }
 
