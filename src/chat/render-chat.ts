@@ -11,6 +11,7 @@ import type { AuxMounts } from "./bars/aux-mounts";
 import { createChatBars } from "./bars/chat-bars";
 import { buildChatRenderState, type ChatRenderState, type ChatView, describeChatView } from "./chat-view";
 import { createChatLines } from "./lines/chat-lines";
+import { holdPictures } from "./media/held-pictures";
 import { isProgressOnlyTransferChange, patchTransferProgress } from "./media/transfer-progress";
 import { locateLines } from "./scroll/drawn-lines";
 import { chooseWindow, measureAverageRowHeight, TAIL_MESSAGES } from "./scroll/drawn-window";
@@ -98,8 +99,12 @@ export function createChatRenderer({ layout, limits, auxMounts }: ChatRendererOp
   function redraw(view: ChatView, isOpening: boolean): void {
     const { key, target, msgs, hits, searchActive } = view;
     const place = findReaderPlace(view);
-    if (runtime.drawn?.key === key) aim.remember();
-    else aim.forget();
+    if (runtime.drawn?.key === key) {
+      aim.remember();
+    } else {
+      aim.forget();
+      holdPictures(lines.element);
+    }
     const albumLayout = resolveAlbumLayoutOptions(layout.chat, view.mobileUi);
     const tailOnly = isOpening && place.kind === "end" && !searchActive && msgs.length > TAIL_MESSAGES;
     const range = chooseWindow(chatHost, { key, count: msgs.length, searchActive, place, tailOnly, limits });

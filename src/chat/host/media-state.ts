@@ -1,9 +1,7 @@
 // Follows what the pictures and players in the chat do: their real shapes, play states and sound.
 
-import { buildElement } from "../../core/dom/build-element";
 import { setAttribute } from "../../core/dom/reconcile";
 import { isSafari } from "../../core/platform/device/device-traits";
-import { blobOfObjectUrl } from "../../core/platform/object-urls";
 import { ensureVideoMutedDefault, handleDocumentVolumeChange } from "../media/video-sound";
 import { queryAttachments } from "../scroll/drawn-lines";
 import { dropVoiceAutoplayIntent } from "../voice/voice-playback";
@@ -11,27 +9,12 @@ import { applyMediaAspectRatio } from "./measured-shape";
 
 const FIRST_FRAME_SECONDS = 0.001;
 const PREVIEW_MEDIA = "img.chat-file-img, video.chat-file-video";
-const HELD_PICTURES = 40;
-/** A thumbnail has some 200,000, and a photo that has none and is shown itself has millions. */
-const MAX_HELD_PIXELS = 1_000_000;
 
 /**
  * The previews that have the shape of their picture or player. A redrawn line takes over the picture of the old one,
  * and its preview needs the shape and the marks again.
  */
 const measured = new WeakSet<Element>();
-
-/**
- * The small pictures that were shown last. Browsers soon forget a picture that nothing holds, and would draw it some frames
- * late when its chat opens again.
- */
-let held: HTMLImageElement[] = [];
-
-function hold({ src, naturalWidth, naturalHeight }: HTMLImageElement): void {
-  if (naturalWidth * naturalHeight > MAX_HELD_PIXELS) return;
-  const others = held.filter((picture) => picture.src !== src && blobOfObjectUrl(picture.src));
-  held = [buildElement("img", { src }), ...others].slice(0, HELD_PICTURES);
-}
 
 function sizeOf(media: Element): [width: number, height: number] {
   if (media instanceof HTMLVideoElement) return [media.videoWidth, media.videoHeight];
@@ -43,7 +26,6 @@ function measure(media: Element): boolean {
   const preview = media.parentElement;
   if (width === 0 || !preview || measured.has(preview)) return false;
   measured.add(preview);
-  if (media instanceof HTMLImageElement) hold(media);
   const duration = media instanceof HTMLVideoElement ? media.duration : undefined;
   return applyMediaAspectRatio(media, width / Math.max(1, height), { duration });
 }
