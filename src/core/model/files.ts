@@ -32,8 +32,6 @@ export interface FileTransfer {
   /** The server has refused an own file for now. The device's file cache keeps it, under its local id. */
   isKept?: boolean;
   mime?: string | null;
-  /** The user has sent or saved the file. Without this, it may be here only because the client has fetched it for a preview. */
-  byUser?: boolean;
   /** Whether the server has been given all of an own file over HTTP. */
   isHandedOver?: boolean;
   /** Object URL of the bytes in memory. Never stored, nor are the two lists below. */

@@ -69,7 +69,7 @@ test("of 250 photos that the client has fetched, the newest 200 and those that m
   const others = [
     finished("saved", "report.pdf"),
     finished("heard", "voice.ogg"),
-    { ...finished("sent", "photo.jpg"), byUser: true },
+    fileTransfer({ ...finished("sent", "photo.jpg"), direction: "out" }),
   ];
   const running = fileTransfer({ id: "running", name: "photo.jpg", status: "downloading" });
   const list = [running, ...photos, ...others];

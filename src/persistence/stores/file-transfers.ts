@@ -13,8 +13,8 @@ import { asList, asNumber, asOneOf, asRecord, asText } from "../../core/readers"
 import { createUserStore } from "./user-store";
 
 /**
- * Of each kind of file. What the user has sent or saved is counted apart: while a chat is looked through, the client fetches
- * photos by the hundred, and these may push out only one another.
+ * Of each kind of file, sent and received ones apart: while a chat is looked through, the client fetches photos by the
+ * hundred, and these may push out no documents, no voice notes and nothing that the user has sent.
  */
 const MAX_FINISHED = 200;
 
@@ -38,8 +38,8 @@ export function normalizeRuntimeTransfers(
     if (!byFile.has(key)) byFile.set(key, withSettledProgress(transfer));
   }
   const finished: Record<string, number> = {};
-  function fits({ name, mime, byUser }: FileTransfer): boolean {
-    const kind = `${detectFileKind(name, mime)} ${byUser}`;
+  function fits({ name, mime, direction }: FileTransfer): boolean {
+    const kind = `${direction} ${detectFileKind(name, mime)}`;
     finished[kind] = (finished[kind] ?? 0) + 1;
     return finished[kind] <= MAX_FINISHED;
   }
@@ -75,7 +75,6 @@ function normalizeFileTransfer(value: unknown): FileTransfer | null {
     progress: asNumber(record.progress) ?? 0,
     ...(error && !wasUploaded && { error }),
     ...(isKept && { isKept }),
-    ...(record.byUser === true && { byUser: true }),
     ...(mime && { mime }),
     ...(record.isHandedOver === true && { isHandedOver: true }),
   };

@@ -93,9 +93,7 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
 
   /** The second click of a double click means the same copy. */
   function saveFromHere(fileId: string, url: string, name: string): void {
-    if (!savesFromHere.pass(fileId)) return;
-    downloads.updateRecord(fileId, { byUser: true });
-    downloads.save(url, name);
+    if (savesFromHere.pass(fileId)) downloads.save(url, name);
   }
 
   /** Saves the file from the nearest place that has it: memory, the device cache, the server. */

@@ -4,7 +4,6 @@ import type { StreamOutcome } from "../../../core/platform/service-worker/protoc
 import { dispatchPwaEvent, type PwaEventName } from "../../../core/platform/service-worker/window-events";
 import { MIB } from "../../../core/units";
 import { putCachedFileBlob } from "../../../persistence/file-cache/blob-cache";
-import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { ONLINE, OUTAGE } from "../../../testing/app-store";
 import { emptyResponse, stubFetch } from "../../../testing/fakes/fake-fetch";
 import { fakeServiceWorker } from "../../../testing/fakes/fake-service-worker";
@@ -62,24 +61,6 @@ test.each([["blob:1"], [undefined]])("a double click saves one copy of a file wi
   await putCachedFileBlob(SELF_ID, "f1", new Blob([BYTES]), REPORT);
   await Promise.all([1, 2].map(() => files.fileDownloadActions.beginDownload("f1")));
   expect(saved).toHaveLength(1);
-});
-
-test.each([
-  ["memory", "blob:1", false],
-  ["the cache", undefined, true],
-  ["the server", undefined, false],
-])("a photo that was saved from %s stays known, however many the client fetches after it", async (_, url, isCached) => {
-  serveBytes();
-  const { files, store, saved, receive, record } = fileRuntime({
-    fileTransfers: [fileTransfer({ ...PHOTO, status: "complete", url })],
-  });
-  if (isCached) await putCachedFileBlob(SELF_ID, "f1", new Blob([BYTES]), PHOTO);
-  await files.fileDownloadActions.beginDownload("f1");
-  receive("file_url", PHOTO);
-  await settle();
-  const newer = Array.from({ length: 200 }, (_, at) => fileTransfer({ ...PHOTO, id: `n${at}`, status: "complete" }));
-  store.set((state) => applyFileTransfersLocal(state, [...newer, ...state.fileTransfers]));
-  expect([saved.length, record()?.status]).toEqual([1, "complete"]);
 });
 
 test.each([

@@ -136,7 +136,6 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     clearTimeout(downloadByFileId.get(fileId)?.silenceTimer);
     downloadByFileId.delete(fileId);
     fileGet.finish(fileId);
-    if (wish.saveAs !== undefined) records.update(fileId, { byUser: true });
     return wish;
   }
 
@@ -216,8 +215,7 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     const url = createObjectUrl(blob);
     const record = { ...findTransfer(store.get(), fileId), status: "complete", progress: 100, url, mime } as const;
     records.update(fileId, record);
-    // The list has no limit for running downloads, but one for finished ones. Without a record, nobody would free the file's
-    // memory.
+    // Below the 200 newest records, only a running download lasts. Without a record, nobody would free the file's memory.
     if (!findTransfer(store.get(), fileId)) records.put(fileId, meta, record);
     void options.keepInCache(fileId, blob, meta);
     if (isVideoFile(name, mime)) options.maybeSetVideoPosterFromBlob(fileId, blob, meta);

@@ -157,8 +157,7 @@ describe("offers", () => {
     expect(sent[3]).not.toHaveProperty("mime");
     uploads.handleMessage({ type: "file_accept_notice", file_id: "f", peer: PEER_ID });
     uploads.handleMessage({ type: "file_received", file_id: "f", peer: PEER_ID });
-    const receipt = { status: "complete", byUser: true, acceptedBy: [PEER_ID], receivedBy: [PEER_ID] };
-    expect(transfer()).toMatchObject(receipt);
+    expect(transfer()).toMatchObject({ status: "complete", acceptedBy: [PEER_ID], receivedBy: [PEER_ID] });
   });
 
   test("a Mac's letters that are two characters each arrive as one", () => {

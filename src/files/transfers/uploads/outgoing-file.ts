@@ -41,7 +41,6 @@ export function withOutgoingFile(state: AppState, job: FileUploadJob, url: strin
     status: "offering",
     progress: 0,
     url,
-    byUser: true,
     acceptedBy: [],
     receivedBy: [],
   };
