@@ -158,6 +158,7 @@ test("in an iPhone's home-screen app, a file that comes long after the tap waits
   expect(await shareSheets(page)).toEqual([]);
   await page.locator(".hdr").getByRole("button", { name: "Скачать" }).click();
   await expect.poll(() => shareSheets(page)).toEqual([[NAME]]);
+  await expect(statusLine(page)).toHaveText(`Файл готов: ${NAME}`);
 });
 
 test("every selected file is saved, also more than the browser takes at once", async ({

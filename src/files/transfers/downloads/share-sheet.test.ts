@@ -39,7 +39,7 @@ function sheetSaver(errors: Record<string, string> = {}) {
     clearToast,
     settle: () => vi.advanceTimersByTimeAsync(500),
     pressOffer: () => pressOffer(),
-    status: () => store.get().status,
+    news: () => store.get().toast?.message ?? store.get().status,
   };
 }
 
@@ -54,11 +54,11 @@ test.each([
   await app.save(name, secondsSinceTap);
   await app.settle();
   expect(app.sheets).toEqual(sheets);
-  expect(app.status()).toBe(status);
+  expect(app.news()).toBe(status);
 });
 
 test("files that are saved together share a sheet, and late ones a notice for as long as it is shown", async () => {
-  const { sheets, save, settle, pressOffer, status, clearToast } = sheetSaver();
+  const { sheets, save, settle, pressOffer, news, clearToast } = sheetSaver();
   for (const name of ["1.jpg", "2.jpg", "3.jpg"]) await save(name);
   await settle();
   expect(sheets).toEqual([["1.jpg", "2.jpg", "3.jpg"]]);
@@ -66,7 +66,7 @@ test("files that are saved together share a sheet, and late ones a notice for as
   await save("ignored.zip", 30);
   clearToast();
   for (const name of ["4.jpg", "5.jpg"]) await save(name, 30);
-  expect(status()).toBe(`${OFFER}4.jpg, 5.jpg`);
+  expect(news()).toBe(`${OFFER}4.jpg, 5.jpg`);
   pressOffer();
   expect(sheets.slice(1)).toEqual([["4.jpg", "5.jpg"]]);
 });

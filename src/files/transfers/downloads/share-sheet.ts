@@ -40,10 +40,13 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
     const isShown = store.get().toast?.actions.some(({ id }) => id === OFFER_ID);
     if (!isShown) offered.length = 0;
     offered.push(...late);
+    const { status } = store.get();
     showToast(`Нажмите «Скачать», чтобы сохранить: ${offered.map(({ name }) => name).join(", ")}`, {
       timeoutMs: OFFER_MS,
       actions: [{ id: OFFER_ID, label: "Скачать", primary: true, onClick: () => void openSheet(offered.splice(0)) }],
     });
+    // A toast's text stays as the status, but this one asks for a button that goes with the toast.
+    store.set({ status });
   }
 
   function save(url: string, name: string, askedAt = Date.now()): void {
