@@ -163,7 +163,9 @@ test("a document that is saved again once it was chosen arrives as it was, and a
   for (const path of [plan, photo, film]) writeFileSync(path, "Другое");
   await confirmFiles(page);
 
-  await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Не удалось прочитать файл)");
+  await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Файл не читается)");
+  const reason = fileRow(page, "Фильм.bin").locator(".file-meta:visible");
+  expect(await reason.evaluate((line) => line.scrollWidth - line.clientWidth), "the card tells all of it").toBe(0);
   const [first, second] = gateway.db.files.values();
   expect(first?.sha256).toBe(sha256(Buffer.from("План")));
   expect(second?.sha256).toBe(sha256(Buffer.from(await drawLandscape(0, 640, 480))));

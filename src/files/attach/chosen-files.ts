@@ -1,7 +1,7 @@
 import { isCoarsePointerUi, isIosDevice } from "../../core/platform/device/device-traits";
 import { MIB } from "../../core/units";
 
-export const FILE_UNREADABLE = "Не удалось прочитать файл";
+export const FILE_UNREADABLE = "Файл не читается";
 const MAX_COPIED_BYTES = 64 * MIB;
 /** How many files are copied side by side. One that is slow to come from a cloud must not hold back all the others. */
 const MAX_COPYING = 4;

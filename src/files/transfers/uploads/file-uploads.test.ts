@@ -176,8 +176,8 @@ describe("offers", () => {
     for (const file of [missing, fileOf(3)]) uploads.sendFile(file, PEER);
     expect(types()).toEqual([]);
     await vi.advanceTimersByTimeAsync(0);
-    expect([transfer()?.error, types()]).toEqual(["Не удалось прочитать файл", ["offer"]]);
-    expect([uploads.sendFile(missing, PEER), store.get().status]).toEqual([false, "Не удалось прочитать файл"]);
+    expect([transfer()?.error, types()]).toEqual(["Файл не читается", ["offer"]]);
+    expect([uploads.sendFile(missing, PEER), store.get().status]).toEqual([false, "Файл не читается"]);
   });
 
   test("a file that is slow to come from the cloud holds up the next one no longer once it is deleted", async () => {
