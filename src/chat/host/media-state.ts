@@ -35,9 +35,13 @@ function showPlayState(video: HTMLVideoElement): void {
   if (button) setAttribute(button, "data-video-state", video.paused ? "paused" : "playing");
 }
 
-/** Safari shows nothing of a video that has neither played nor been moved. */
+/**
+ * Safari shows nothing of a video that has neither played nor been moved. A move would hide its poster, and the chat's
+ * videos get theirs a little later.
+ */
 function showFirstFrame(video: HTMLVideoElement): void {
-  if (isSafari() && video.paused && !video.poster) video.currentTime = FIRST_FRAME_SECONDS;
+  const hasPoster = video.poster || video.matches(PREVIEW_MEDIA);
+  if (isSafari() && video.paused && !hasPoster) video.currentTime = FIRST_FRAME_SECONDS;
 }
 
 /** One sound at a time, anywhere on the page. A camera's live picture makes none, and would freeze. */
