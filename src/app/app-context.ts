@@ -23,7 +23,7 @@ export function createAppContext(root: HTMLElement, store: Store, layout: AppLay
   }
 
   // Looked up at every call: the debug monitor swaps the gateway's `send` while it is on.
-  const outbound = createOutbound(store, features.gateway.send);
+  const outbound = createOutbound(store, features.gateway.send, () => features.serverFrames.peek()?.lostChanges);
 
   return {
     root,

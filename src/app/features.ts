@@ -49,6 +49,7 @@ import type { Delivery } from "../persistence/outbox/delivery";
 import type { OutboxFeature } from "../persistence/outbox/outbox-feature";
 import type { ReadReceiptsFeature } from "../persistence/read-marks/read-receipts";
 import type { Gateway } from "../realtime/connection/gateway";
+import type { LostChanges } from "../realtime/connection/lost-changes";
 import type { IncidentReporter } from "../realtime/incidents/incident-reporter";
 import type { AuthFeature } from "../realtime/sign-in/auth-feature";
 import type { LogoutFeature } from "../realtime/sign-in/logout-feature";
@@ -87,6 +88,7 @@ export interface Features extends FileFeatures {
 
   // The connection and the session
   gateway: Gateway;
+  serverFrames: LazyModule<{ lostChanges: LostChanges }>;
   authFeature: AuthFeature;
   logoutFeature: LogoutFeature;
   incidentReporter: IncidentReporter;

@@ -2,7 +2,7 @@ import type { GatewayMessage } from "../../core/model/frames/gateway-message";
 import { asText } from "../../core/readers";
 import { hasSameJson } from "../../core/records";
 import { createBoardPostFeature } from "../../features/board-editor/board-post";
-import type { SentChange } from "../../realtime/connection/lost-changes";
+import { createLostChanges, type SentChange } from "../../realtime/connection/lost-changes";
 import { frameContext, handleServerMessage } from "../../realtime/handlers/dispatcher";
 import type { FrameServices } from "../../realtime/handlers/frame-handlers";
 import { applyHistoryResults } from "../../realtime/handlers/messages/history-handlers";
@@ -15,7 +15,8 @@ const CLOSING_TYPES = ["auth_fail", "session_replaced", "groups", "boards", "gro
 
 /** What applies a frame of the server to the state, and what waits for such a frame. */
 export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
-  const { store, send, outbound, features, showToast } = app;
+  const { store, send, features, showToast } = app;
+  const lostChanges = createLostChanges(store, features.gateway.send);
   const services: FrameServices = {
     send,
     resetAccount: features.logoutFeature.resetAccount,
@@ -37,7 +38,7 @@ export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
     handleServerMessage(frame, store, services);
     if (frame.type === "boards") boardPostFeature.onBoardsListed();
     // The last answer to what is asked for after each sign-in.
-    if (frame.type === "profile" && asText(frame.id) === store.get().selfId) outbound.onGreeted();
+    if (frame.type === "profile" && asText(frame.id) === store.get().selfId) lostChanges.onGreeted();
   }
 
   /** The server has refused a change that the screen shows as done. */
@@ -47,5 +48,5 @@ export function wireServerFrames(app: AppContext, onSessionLost: () => void) {
     else if (hasSameJson(change, store.get().toast?.change)) features.toastFeature.clearToast();
   }
 
-  return { applyFrame, takeBack, publishBoardPost: boardPostFeature.publishBoardPost };
+  return { lostChanges, applyFrame, takeBack, publishBoardPost: boardPostFeature.publishBoardPost };
 }

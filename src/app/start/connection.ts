@@ -73,7 +73,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     dispatchServerMessage: (frame) => serverFrames.whenLoaded(({ applyFrame }) => applyFrame(frame)),
     handleSearchResultMessage: features.membersChipsFeature.handleSearchResultMessage,
     handleHistoryResultMessage(frame) {
-      outbound.onHistory(frame);
+      serverFrames.peek()?.lostChanges.onHistory(frame);
       features.historyFeature.handleHistoryResultMessage(frame);
       features.fileRuntime.prefetchHistoryMedia(frame);
     },
@@ -86,7 +86,7 @@ function buildGateway(app: AppContext, earlyGateway: EarlyGateway) {
     scheduleSaveOutbox: features.savers.scheduleSaveOutbox,
     sendTracker: features.delivery,
   });
-  return { gateway, boardPostFeature: deferredCommands(serverFrames) };
+  return { gateway, serverFrames, boardPostFeature: deferredCommands(serverFrames) };
 }
 
 function buildLogout({ store, send, outbound, features }: AppContext) {

@@ -147,3 +147,5 @@ export function createLostChanges(store: Store, send: Send) {
 
   return { noteSent, noteAnswer, onDisconnect, onGreeted, onHistory, onLogout };
 }
+
+export type LostChanges = ReturnType<typeof createLostChanges>;

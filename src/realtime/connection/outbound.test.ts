@@ -4,6 +4,7 @@ import type { CallModalState } from "../../core/model/dialogs/modal-state";
 import type { OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { signedInStore } from "../../testing/app-store";
 import { incoming, outgoing, PEER_ID, PEER_KEY, SELF_ID } from "../../testing/messages";
+import { createLostChanges } from "./lost-changes";
 import { createOutbound } from "./outbound";
 
 const RETURNING = { authed: false, conn: "connecting", authMode: "auto" } as const;
@@ -11,7 +12,8 @@ const RETURNING = { authed: false, conn: "connecting", authMode: "auto" } as con
 function setUp(state: Partial<AppState> = {}) {
   const store = signedInStore(state);
   const toGateway = vi.fn<Send>(() => true);
-  return { store, toGateway, ...createOutbound(store, toGateway) };
+  const lostChanges = createLostChanges(store, toGateway);
+  return { store, toGateway, ...lostChanges, ...createOutbound(store, toGateway, () => lostChanges) };
 }
 
 const CREATE: OutgoingFrame = { type: "board_create", name: "1" };

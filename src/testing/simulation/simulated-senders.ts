@@ -2,7 +2,7 @@ import { vi } from "vitest";
 import { sleep } from "../../core/async/sleep";
 import type { AppState } from "../../core/model/app-state";
 import type { FileTransfer } from "../../core/model/files";
-import type { FrameOf, GatewayMessage, OutgoingFrame } from "../../core/model/frames/gateway-message";
+import type { FrameOf, GatewayMessage, OutgoingFrame, Send } from "../../core/model/frames/gateway-message";
 import { nowSeconds } from "../../core/platform/clock";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
 import { fileLimitsFor } from "../../files/file-limits";
@@ -13,6 +13,7 @@ import { createSharedTransfers } from "../../persistence/local-state/shared-tran
 import { withoutLines } from "../../persistence/messages/local-removal";
 import { withUnsentFiles } from "../../persistence/snapshot/unsent-files";
 import { isLineOfUpload } from "../../persistence/stores/lasting-transfers";
+import { createLostChanges } from "../../realtime/connection/lost-changes";
 import { createOfferAnswers } from "../../realtime/connection/offer-answers";
 import { createOutbound } from "../../realtime/connection/outbound";
 import { handleServerMessage } from "../../realtime/handlers/dispatcher";
@@ -168,7 +169,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       return { isAlive: true, isOpen: true, arrives: true, offers: createOfferAnswers() };
     }
 
-    const outbound = createOutbound(store, (frame) => {
+    const write: Send = (frame) => {
       const own = link;
       if (!own.isOpen) return false;
       own.offers.noteWritten(frame);
@@ -176,7 +177,9 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
         if (own.isAlive || own.arrives) for (const reply of answer(frame, sender)) tell(reply, own);
       }, LATENCY_MS);
       return true;
-    });
+    };
+    const lostChanges = createLostChanges(store, write);
+    const outbound = createOutbound(store, write, () => lostChanges);
     const { send } = outbound;
     const services = frameServices(store, send);
     let heldUpTo = 0;
@@ -200,7 +203,7 @@ export function simulateSenders(deviceCount: number, habits: FileServerHabits) {
       const hasGone = (transfer: FileTransfer) => isDeleted(transfer) && !sender.transfers().includes(transfer);
       wanted.count -= records.filter(hasGone).length;
       if (frame.type !== "history_result") return;
-      outbound.onHistory(frame);
+      lostChanges.onHistory(frame);
       for (const resolve of whenCaughtUp.splice(0)) resolve(true);
     }
 
