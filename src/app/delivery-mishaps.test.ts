@@ -328,6 +328,29 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     expect(server.texts()).toEqual(["one", "two", "two"]);
     expect(ownLines(tab)).toEqual(["one: 1", "two: 2", "two: 3"]);
   });
+
+  test.each([
+    ["still arrive after the return are not repeated, and hold up the next one no longer", true],
+    ["were lost are repeated when they can't arrive any more", false],
+  ])("that %s", async (_, isArriving) => {
+    const { server, openTab, run } = simulateBrowser();
+    server.faults.isPathSlow = true;
+    const tab = await openTab();
+    tab.say("one");
+    await vi.advanceTimersByTimeAsync(4000);
+    setPageHidden(true);
+    await vi.advanceTimersByTimeAsync(2000);
+    setPageHidden(false);
+    await run(1000);
+    tab.say("two");
+    await run(7000);
+    expect(server.texts()).toEqual([]);
+    if (isArriving) server.serveLate();
+    await run(2000);
+    expect(server.texts()).toEqual(isArriving ? ["one", "two"] : []);
+    await run(4000);
+    expect(server.texts()).toEqual(["one", "two"]);
+  });
 });
 
 test("a look at the history that the end of the session cut short does not count after the next sign-in", async () => {

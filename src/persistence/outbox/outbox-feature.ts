@@ -4,6 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
+import { msUntilLost, whenSocketsEnd } from "../../core/platform/network/late-delivery";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
 import { getHistorySync } from "../history/history-sync";
@@ -65,13 +66,16 @@ export function createOutboxFeature(options: OutboxOptions) {
 
   /**
    * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. While it is in doubt, two
-   * answers are waited for: the first may belong to a request of the session before. On a slow network an answer can
-   * also take longer than one request waits for it. After a long absence the newest page may begin later than that
-   * attempt. Then the page after the last message that was held before is fetched too.
+   * answers are waited for: the first may belong to a request of the session before, and what a hidden tab's socket held
+   * can arrive after it. On a slow network an answer can also take longer than one request waits for it. After a long
+   * absence the newest page may begin later than that attempt. Then the page after the last message that was held before
+   * is fetched too.
    */
-  async function lookAtHistory(chatKey: string): Promise<void> {
+  async function lookAtHistory(chatKey: string, attemptedAt: number): Promise<void> {
+    const arrivalMs = msUntilLost(attemptedAt);
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
+    if (mayHoldMore(chatKey)) await whenSocketsEnd(arrivalMs);
     for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++)
       answers += Number(await catchUp(chatKey));
     if (answers === 0 || !lastHeldId) return;
@@ -87,7 +91,7 @@ export function createOutboxFeature(options: OutboxOptions) {
 
     const check = { askedAt: Date.now(), done: false };
     historyChecks.set(chatKey, check);
-    void lookAtHistory(chatKey).then(() => {
+    void lookAtHistory(chatKey, lastAttemptAt).then(() => {
       check.done = true;
       // A look that the end of the session cut short must not count for the next.
       if (!store.get().authed) historyChecks.delete(chatKey);

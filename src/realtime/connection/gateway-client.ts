@@ -1,5 +1,6 @@
 import { errorSummaryText } from "../../core/format/error-text";
 import type { GatewayMessage, OutgoingFrame, SendTag } from "../../core/model/frames/gateway-message";
+import { announceClosing } from "../../core/platform/network/late-delivery";
 import { isOffline } from "../../core/platform/network/offline";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { parseJson } from "../../core/readers";
@@ -30,6 +31,8 @@ type Obstacle = "offline" | "background";
 /** One WebSocket that pings and reconnects by itself, but makes few attempts while offline, and none needlessly hidden. */
 export class GatewayClient implements Gateway {
   private socket: WebSocket | null = null;
+  /** Resolves when the browser reports that the socket has closed. */
+  private socketEnd: Promise<unknown> | undefined;
   private reconnectTimer: Timer;
   private openingTimer: Timer;
   private stableTimer: Timer;
@@ -110,6 +113,7 @@ export class GatewayClient implements Gateway {
     this.manualClose = true;
     this.cancelPendingWork();
     this.socket?.close();
+    announceClosing(this.socketEnd);
   }
 
   private write(frame: OutgoingFrame): boolean {
@@ -138,6 +142,7 @@ export class GatewayClient implements Gateway {
       return;
     }
     this.socket = socket;
+    this.socketEnd = new Promise((resolve) => socket.addEventListener("close", resolve));
     this.openingTimer = setTimeout(() => {
       this.maxOpeningMs = MAX_SLOW_OPENING_MS;
       this.giveUp(socket);

@@ -37,7 +37,8 @@ export function stubTabSharing() {
     }
   }
 
-  async function request(name: string, { ifAvailable }: LockOptions, hold: LockHolder): Promise<unknown> {
+  async function request(name: string, ...args: [LockOptions, LockHolder] | [LockHolder]): Promise<unknown> {
+    const [{ ifAvailable }, hold] = args.length === 2 ? args : [{}, args[0]];
     const ahead = lockQueues.get(name);
     if (ifAvailable && ahead) return hold(null);
     const turn = Promise.resolve(ahead).then(() => hold({ name }));

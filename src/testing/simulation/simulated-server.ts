@@ -22,7 +22,15 @@ export function simulateServer() {
   const signedOut = new Set<FakeSocket>();
   /** Came after the end of a session that the client had not heard of. */
   const unheardTexts = new Set<string>();
-  const faults = { refusals: 0, down: false, peerOnline: true, hidesQueuedIds: false, clockAheadSeconds: 0 };
+  const faults = {
+    refusals: 0,
+    down: false,
+    peerOnline: true,
+    hidesQueuedIds: false,
+    clockAheadSeconds: 0,
+    /** What a closed socket held can also arrive after the client has looked at the history. */
+    isPathSlow: false,
+  };
   const now = () => nowSeconds() + faults.clockAheadSeconds;
   let session = { socket: new FakeSocket(), userId: "", answers: [] as GatewayMessage[] };
 
@@ -58,6 +66,11 @@ export function simulateServer() {
     return { type: "history_result", peer, room, ...page };
   }
 
+  function end(socket: FakeSocket): void {
+    socket.written.length = 0;
+    if (socket.readyState === FakeSocket.CLOSING) socket.drop(1005);
+  }
+
   function answer(frame: GatewayMessage): GatewayMessage[] {
     if (frame.type === "auth") {
       session.userId = asText(frame.id);
@@ -68,7 +81,7 @@ export function simulateServer() {
     if (frame.type === "auth") return [{ type: "auth_ok", id: session.userId }];
     if (frame.type === "send") return [store(frame)];
     // What is still on its way from an earlier socket by now could only double a message.
-    for (const socket of sockets.all) if (socket !== session.socket) socket.written.length = 0;
+    for (const socket of sockets.all) if (socket !== session.socket && !faults.isPathSlow) end(socket);
     return frame.type === "history" ? [historyOf(frame)] : [];
   }
 
@@ -101,6 +114,7 @@ export function simulateServer() {
         const { id } = store(frame, SELF_ID);
         if (userId && id) answers.push({ ...frame, type: "message", id, ts: now(), from: SELF_ID });
       }
+      end(socket);
     }
   }
 
