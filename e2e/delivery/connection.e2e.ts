@@ -166,6 +166,23 @@ test("two tabs share one socket, and the lead moves when its owner hides or clos
   await expect(signInPage(first)).toBeHidden();
 });
 
+for (const event of ["pageshow", "focus"])
+  test(`a phone that reports only "${event}" when it comes back to the app is connected again`, async ({
+    openAs,
+    anna,
+    boris,
+    seed,
+  }) => {
+    const page = await openAs(anna, { phone: true });
+    await setTabHidden(page, true);
+    await page.evaluate((name) => {
+      Object.defineProperty(document, "visibilityState", { value: "visible" });
+      window.dispatchEvent(new Event(name));
+    }, event);
+    seed.message(boris, anna, "Ты где?", { live: true });
+    await expect(chatRow(page, boris.id)).toContainText("Ты где?");
+  });
+
 test("a page connects while the app's code is loading, and leaves the connection to others if it never comes", async ({
   openApp,
   pageErrors,

@@ -6,12 +6,14 @@ import { restoreLostValues } from "../core/platform/device-copy";
 import { getPageId } from "../core/platform/identity/client-ids";
 import { getGatewayUrl } from "../core/platform/network/endpoints";
 import { deviceStorage } from "../core/platform/storage";
+import { reportReturns } from "../core/platform/tab-probes";
 import { openEarlyGateway } from "../realtime/connection/early-gateway";
 
 /** How long the app may wait for the tabs' lock. Another tab can hold that for ever. */
 const LOCK_WAIT_MS = 30;
 
 async function start(): Promise<void> {
+  reportReturns();
   const restored = restoreLostValues(deviceStorage);
   const earlyGateway = openEarlyGateway(getGatewayUrl(), getPageId());
   // The browser cannot hand the lock over while code runs. So the socket opens first, and the app is built meanwhile.
