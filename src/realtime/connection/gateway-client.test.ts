@@ -130,12 +130,16 @@ describe("when the network returns, a socket", () => {
   const chunk = { type: "file_chunk", file_id: "f", seq: 0, data: "" } as const;
   const complete = { type: "file_upload_complete", file_id: "f" } as const;
   const history = { type: "history", peer: "7", limit: 1 } as const;
+  const edit = { type: "message_edit", id: 1, text: "да" } as const;
+  const pin = { type: "prefs_set", values: { chat_pins: ["dm:7"] } } as const;
   const typed = { type: "auth", id: "7", password: "1" } as const;
 
   test.each<[string, boolean, OutgoingFrame[]]>([
     ["that is idle makes way for a new one", false, []],
     ["that only owes what can be asked again does too", false, [history]],
     ["that may still deliver a text is kept, or the text would arrive twice", true, [message]],
+    ["that may still deliver an edit is kept, or it would undo the next one", true, [edit]],
+    ["that may still deliver a pin is kept too", true, [pin]],
     ["that may still answer a typed password is kept", true, [typed]],
     ["that may still answer a call is kept", true, [{ type: "call_create", local_id: "c", mode: "audio", peer: "7" }]],
     ["that may still deliver a file is kept", true, [chunk, complete]],
@@ -178,6 +182,22 @@ describe("when the network returns, a socket", () => {
     vi.advanceTimersByTime(50_000);
     expect(sockets.all).toHaveLength(1);
     vi.advanceTimersByTime(20_000);
+    expect(sockets.all).toHaveLength(2);
+  });
+
+  test.each([
+    ["that has carried a change makes way at once if the server has been heard since", true, 0],
+    ["that may still deliver a change makes way once that counts as lost", false, 15_000],
+  ])("%s", (_, isHeard, keptMs) => {
+    const { client, sockets } = startClient();
+    sockets.latest().accept();
+    client.send(pin);
+    vi.advanceTimersByTime(2000);
+    if (isHeard) sockets.latest().push({ type: "presence_update" });
+    vi.advanceTimersByTime(4000);
+    window.dispatchEvent(new Event("online"));
+    expect(sockets.all).toHaveLength(isHeard ? 2 : 1);
+    vi.advanceTimersByTime(keptMs);
     expect(sockets.all).toHaveLength(2);
   });
 

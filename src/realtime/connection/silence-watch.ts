@@ -1,5 +1,6 @@
 import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
+import { msUntilLost } from "../../core/platform/network/late-delivery";
 import { MINUTE_MS } from "../../core/units";
 
 const CHECK_MS = 5000;
@@ -38,6 +39,9 @@ export function watchForSilence(
   let checkedAt = Date.now();
   let heardAt = 0;
   let carriedFileAt = 0;
+  /** When the user has last changed something that the server has, such as a message or the pinned chats. */
+  let changedAt = 0;
+  let neededUntil = 0;
   /** Nothing has come in since the network returned, or the device woke up. */
   let isDoubted = false;
 
@@ -45,9 +49,10 @@ export function watchForSilence(
 
   /**
    * Whether a new socket in this one's place would cost something. A file that goes through the socket is lost with it. A
-   * text without an answer may still arrive after the socket's end, and would be there twice.
+   * text without an answer may still arrive after the socket's end, and would be there twice. A change that arrives so
+   * late would undo the next one.
    */
-  const isNeeded = () => isKept() || carriesFile() || !awaited.every(isAskedAgain);
+  const isNeeded = () => isKept() || carriesFile() || Date.now() < neededUntil || !awaited.every(isAskedAgain);
 
   function noteFile(type: string): void {
     if (type === "file_chunk") carriedFileAt = Date.now();
@@ -56,8 +61,8 @@ export function watchForSilence(
   /** The path may have gone with the former network, and few outlast a night's sleep. */
   function doubt(): void {
     isDoubted = true;
-    // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before it
-    // has taken as long again.
+    if (changedAt > heardAt) neededUntil = Date.now() + msUntilLost(changedAt);
+    // If the path is alive, the answer comes before it has taken as long again.
     if (!carriesFile()) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
   }
 
@@ -85,6 +90,7 @@ export function watchForSilence(
     onWritten(frame: OutgoingFrame): void {
       noteFile(frame.type);
       if (traitsOf(frame).answers) awaited.push(frame);
+      if (traitsOf(frame).confirmedBy || frame.type === "prefs_set") changedAt = Date.now();
     },
     onHeard(type: string): void {
       noteFile(type);
