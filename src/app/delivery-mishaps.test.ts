@@ -348,7 +348,7 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     if (isArriving) server.serveLate();
     await run(2000);
     expect(server.texts()).toEqual(isArriving ? ["one", "two"] : []);
-    await run(4000);
+    await run(12_000);
     expect(server.texts()).toEqual(["one", "two"]);
   });
 });

@@ -4,7 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
-import { msUntilLost, whenSocketsEnd } from "../../core/platform/network/late-delivery";
+import { whenSocketsEnd } from "../../core/platform/network/late-delivery";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
 import { getHistorySync } from "../history/history-sync";
@@ -72,10 +72,9 @@ export function createOutboxFeature(options: OutboxOptions) {
    * is fetched too.
    */
   async function lookAtHistory(chatKey: string, attemptedAt: number): Promise<void> {
-    const arrivalMs = msUntilLost(attemptedAt);
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
-    if (mayHoldMore(chatKey)) await whenSocketsEnd(arrivalMs);
+    if (mayHoldMore(chatKey)) await whenSocketsEnd(attemptedAt);
     for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++)
       answers += Number(await catchUp(chatKey));
     if (answers === 0 || !lastHeldId) return;

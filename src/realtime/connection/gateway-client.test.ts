@@ -186,17 +186,18 @@ describe("when the network returns, a socket", () => {
   });
 
   test.each([
-    ["that has carried a change makes way at once if the server has been heard since", true, 0],
-    ["that may still deliver a change makes way once that counts as lost", false, 15_000],
-  ])("%s", (_, isHeard, keptMs) => {
+    ["that has carried a change makes way at once if the server has been heard since", true, 4000, 0],
+    ["that may still deliver a change makes way once that counts as lost", false, 4000, 15_000],
+    ["that carried a change long ago makes way at once, although the server was silent", false, 60_000, 0],
+  ])("%s", (_, isHeard, quietMs, keptMs) => {
     const { client, sockets } = startClient();
     sockets.latest().accept();
     client.send(pin);
     vi.advanceTimersByTime(2000);
     if (isHeard) sockets.latest().push({ type: "presence_update" });
-    vi.advanceTimersByTime(4000);
+    vi.advanceTimersByTime(quietMs);
     window.dispatchEvent(new Event("online"));
-    expect(sockets.all).toHaveLength(isHeard ? 2 : 1);
+    expect(sockets.all).toHaveLength(keptMs ? 1 : 2);
     vi.advanceTimersByTime(keptMs);
     expect(sockets.all).toHaveLength(2);
   });

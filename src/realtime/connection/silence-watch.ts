@@ -1,6 +1,5 @@
 import { traitsOf } from "../../core/model/frames/frame-traits";
 import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
-import { msUntilLost } from "../../core/platform/network/late-delivery";
 import { MINUTE_MS } from "../../core/units";
 
 const CHECK_MS = 5000;
@@ -10,6 +9,8 @@ const SLEEP_MS = 2 * MINUTE_MS;
 const RETURN_MS = 1000;
 /** The system delivers a file's last pieces some time after the page has written them, and no answer tells when. */
 const FILE_DELIVERY_MS = MINUTE_MS;
+/** The same for a change that the user has made, such as an edit or a pin. Not every change is answered. */
+const CHANGE_DELIVERY_MS = 20_000;
 
 interface SilenceWatchOptions {
   /** Whether the page needs this very socket, whatever has become of its path. */
@@ -39,20 +40,19 @@ export function watchForSilence(
   let checkedAt = Date.now();
   let heardAt = 0;
   let carriedFileAt = 0;
-  /** When the user has last changed something that the server has, such as a message or the pinned chats. */
   let changedAt = 0;
-  let neededUntil = 0;
   /** Nothing has come in since the network returned, or the device woke up. */
   let isDoubted = false;
 
   const carriesFile = () => socket.bufferedAmount > 0 || Date.now() - carriedFileAt < FILE_DELIVERY_MS;
+  const carriesChange = () => changedAt > heardAt && Date.now() - changedAt < CHANGE_DELIVERY_MS;
 
   /**
    * Whether a new socket in this one's place would cost something. A file that goes through the socket is lost with it. A
    * text without an answer may still arrive after the socket's end, and would be there twice. A change that arrives so
    * late would undo the next one.
    */
-  const isNeeded = () => isKept() || carriesFile() || Date.now() < neededUntil || !awaited.every(isAskedAgain);
+  const isNeeded = () => isKept() || carriesFile() || carriesChange() || !awaited.every(isAskedAgain);
 
   function noteFile(type: string): void {
     if (type === "file_chunk") carriedFileAt = Date.now();
@@ -61,8 +61,8 @@ export function watchForSilence(
   /** The path may have gone with the former network, and few outlast a night's sleep. */
   function doubt(): void {
     isDoubted = true;
-    if (changedAt > heardAt) neededUntil = Date.now() + msUntilLost(changedAt);
-    // If the path is alive, the answer comes before it has taken as long again.
+    // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before it
+    // has taken as long again.
     if (!carriesFile()) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
   }
 

@@ -1,28 +1,28 @@
 import { sleep } from "../../async/sleep";
+import { MINUTE_MS } from "../../units";
 
 const LOCK_NAME = "tolvira_closing_socket_v1";
-/** For the way itself, and because the system may have been repeating something that was written a little earlier. */
-const SLACK_MS = 5000;
-/** What takes longer has more likely been lost. */
-const MAX_MS = 20_000;
-
-/**
- * How long something that was written to a silent network may still take to arrive, now that the network is back. The
- * system tries again after pauses that double, and so has mostly delivered it before as much time has passed again.
- */
-export function msUntilLost(writtenAt: number): number {
-  return Math.min(Date.now() - writtenAt + SLACK_MS, MAX_MS);
-}
+/** The system may have been repeating something earlier by then, such as a ping, which goes out every ten seconds. */
+const SLACK_MS = 10_000;
+/** Who has changed to another network may wait in vain. */
+const MAX_WAIT_MS = 20_000;
 
 /**
  * A socket still delivers what it holds when it has been closed, and only then reports its end. Until that comes, its tab
- * holds a lock, so that every tab can wait for it. Where pages have no locks, nobody waits.
+ * holds a lock, so that every tab can wait for it. One that has lost its network may never end, and counts for a minute:
+ * who looks at the app again and again must not wait each time. Where pages have no locks, nobody waits.
  */
 export function announceClosing(closed: Promise<unknown> | undefined): void {
-  void navigator.locks?.request(LOCK_NAME, () => closed).catch(() => {});
+  const end = Promise.race([closed, sleep(MINUTE_MS)]);
+  void navigator.locks?.request(LOCK_NAME, () => end).catch(() => {});
 }
 
-/** Resolves when the sockets have ended that any tab has closed before, or after this time. */
-export function whenSocketsEnd(maxMs: number): Promise<unknown> {
+/**
+ * Resolves when the sockets have ended that any tab has closed before, or when what was written at this time has more
+ * likely been lost. The system tries again after pauses that double, and so mostly delivers before as much time has passed
+ * again as the outage took.
+ */
+export function whenSocketsEnd(writtenAt: number): Promise<unknown> {
+  const maxMs = Math.min(Date.now() - writtenAt + SLACK_MS, MAX_WAIT_MS);
   return Promise.race([navigator.locks?.request(LOCK_NAME, () => {}).catch(() => {}), sleep(maxMs)]);
 }
