@@ -11,6 +11,7 @@ import { PUSH_LINK_PARAMS } from "../../core/platform/service-worker/protocol";
 import { onPwaEvent } from "../../core/platform/service-worker/window-events";
 import { isPageHidden } from "../../core/platform/tab-probes";
 import { isServiceWorkerUsable } from "../../core/platform/updates/service-worker-support";
+import { asRecord } from "../../core/readers";
 import type { Store } from "../../core/store";
 
 /** The app can come into view before the worker hears of the tap, so it looks again after each of these pauses. */
@@ -40,17 +41,23 @@ function targetOf({ room, from }: PushDeepLink): ChatTarget {
 
 export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNotifyOptions) {
   const startLink = readPushDeepLink();
+  /** Tells a click that comes again, as a message or as the kept one. */
+  let lastClickAt: unknown;
 
-  function openDeepLink(link: PushDeepLink | null): void {
-    if (!link) return;
+  function openChatOf(click: unknown): void {
+    const link = asPushDeepLink(click);
+    const { clickedAt } = asRecord(click);
+    if (!link || (clickedAt && clickedAt === lastClickAt)) return;
+    lastClickAt = clickedAt;
     setPage("main");
     selectTarget(targetOf(link));
   }
 
   async function openKeptClick(): Promise<void> {
+    if (!isIosStandalone()) return;
     for (const pause of LOOK_PAUSES_MS) {
       await sleep(pause);
-      openDeepLink(asPushDeepLink(await takeKeptClick().catch(() => null)));
+      openChatOf(await takeKeptClick().catch(() => null));
     }
   }
 
@@ -67,11 +74,14 @@ export function createPwaNotifyFeature({ store, setPage, selectTarget }: PwaNoti
   }
 
   function listen(signal: AbortSignal): void {
-    const stop = onPwaEvent("tolvira:pwa-notification-click", (detail) => openDeepLink(asPushDeepLink(detail)));
+    const stop = onPwaEvent("tolvira:pwa-notification-click", (click) => {
+      openChatOf(click);
+      // Takes the kept one away, or the next start of the app would open the chat again.
+      void openKeptClick();
+    });
     signal.addEventListener("abort", stop);
     syncNotifyPrefsToServiceWorker();
-    queueMicrotask(() => openDeepLink(startLink));
-    if (!isIosStandalone()) return;
+    queueMicrotask(() => openChatOf(startLink));
     document.addEventListener("visibilitychange", () => isPageHidden() || openKeptClick(), { signal });
     void openKeptClick();
   }

@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { expect, test, vi } from "vitest";
+import { takeKeptClick } from "../../core/platform/service-worker/kept-click";
+import { stubResponseCache } from "../../testing/fakes/fake-response-cache";
 import { handleNotificationClick, handlePush } from "./notifications";
 
 vi.hoisted(() => Object.assign(globalThis, { self: globalThis }));
@@ -13,11 +15,15 @@ async function click(data: unknown, windows: object[]) {
   return openWindow;
 }
 
-test("a click brings the latest window forward and shows the chat there, and in no other", async () => {
+// An iPhone can lose the message.
+test("a click brings the latest window forward and shows the chat there, and in no other, and is kept", async () => {
+  stubResponseCache();
   const [latest, other] = [fakeWindow(), fakeWindow()];
   const openWindow = await click({ from: "7" }, [latest, other]);
   expect(latest.focus).toHaveBeenCalled();
-  expect(latest.postMessage).toHaveBeenCalledWith({ type: "PWA_NOTIFICATION_CLICK", payload: { from: "7" } });
+  const payload = { from: "7", clickedAt: expect.any(Number) };
+  expect(latest.postMessage).toHaveBeenCalledWith({ type: "PWA_NOTIFICATION_CLICK", payload });
+  expect(await takeKeptClick()).toEqual(payload);
   for (const untouched of [other.focus, other.postMessage, openWindow]) expect(untouched).not.toHaveBeenCalled();
 });
 

@@ -56,14 +56,13 @@ function deepLinkUrl(data: unknown): string {
 
 /** Only the window that comes forward shows the chat: in the others the user may have begun something else. */
 export async function handleNotificationClick(notification: Pick<Notification, "data" | "close">): Promise<void> {
-  const payload: unknown = notification.data;
+  // The page can get a click twice, as a message and as the kept one. It tells by the time that they are the same.
+  const payload = { ...asRecord(notification.data), clickedAt: Date.now() };
   notification.close();
+  const keeping = orNull(keepClick(payload));
   const [latest] = await findWindows();
   const isForward = latest && (await orNull(latest.focus()));
-  if (isForward) {
-    postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
-  } else {
-    await orNull(keepClick(payload));
-    await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
-  }
+  if (isForward) postToPage(latest, { type: "PWA_NOTIFICATION_CLICK", payload });
+  else await orNull(scope.clients.openWindow(deepLinkUrl(payload)));
+  await keeping;
 }
