@@ -6,9 +6,10 @@ import { createSheetSaver } from "./share-sheet";
 
 const OFFER = "Нажмите «Скачать», чтобы сохранить: ";
 
-/** A system that ends the share of some files with the named error, and takes no programs. */
+/** A system that ends the share of some files with the named error, takes no programs, and leaves its sheets open. */
 function sheetSaver(errors: Record<string, string> = {}) {
   vi.useFakeTimers();
+  let closeSheet = () => {};
   const sheets: string[][] = [];
   const namesOf = ({ files = [] }: ShareData) => files.map(({ name }) => name);
   vi.stubGlobal("navigator", {
@@ -17,6 +18,9 @@ function sheetSaver(errors: Record<string, string> = {}) {
       const error = errors[namesOf(data).join()];
       if (error) throw new DOMException("", error);
       sheets.push(namesOf(data));
+      await new Promise<void>((resolve) => {
+        closeSheet = resolve;
+      });
     },
   });
   const store = signedInStore();
@@ -37,6 +41,7 @@ function sheetSaver(errors: Record<string, string> = {}) {
     sheets,
     save,
     clearToast,
+    closeSheet: () => closeSheet(),
     settle: () => vi.advanceTimersByTimeAsync(500),
     pressOffer: () => pressOffer(),
     news: () => store.get().toast?.message ?? store.get().status,
@@ -58,10 +63,11 @@ test.each([
 });
 
 test("files that are saved together share a sheet, and late ones a notice for as long as it is shown", async () => {
-  const { sheets, save, settle, pressOffer, news, clearToast } = sheetSaver();
+  const { sheets, save, settle, pressOffer, news, clearToast, closeSheet } = sheetSaver();
   for (const name of ["1.jpg", "2.jpg", "3.jpg"]) await save(name);
   await settle();
   expect(sheets).toEqual([["1.jpg", "2.jpg", "3.jpg"]]);
+  closeSheet();
 
   await save("ignored.zip", 30);
   clearToast();
@@ -69,4 +75,30 @@ test("files that are saved together share a sheet, and late ones a notice for as
   expect(news()).toBe(`${OFFER}4.jpg, 5.jpg`);
   pressOffer();
   expect(sheets.slice(1)).toEqual([["4.jpg", "5.jpg"]]);
+});
+
+function setPageHidden(isHidden: boolean): void {
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue(isHidden ? "hidden" : "visible");
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
+test("a notice whose time passes behind another app, or beneath a sheet, is shown again", async () => {
+  const { save, settle, closeSheet, news } = sheetSaver();
+  await save("a.zip", 30);
+  setPageHidden(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(news()).toBe("");
+  setPageHidden(false);
+  expect(news()).toBe(`${OFFER}a.zip`);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(news()).toBe("");
+
+  await save("b.zip");
+  await settle();
+  await save("c.zip", 30);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(news()).toBe("");
+  closeSheet();
+  await settle();
+  expect(news()).toBe(`${OFFER}c.zip`);
 });

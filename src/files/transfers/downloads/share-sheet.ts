@@ -2,6 +2,7 @@ import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { createDebouncer } from "../../../core/async/debounce";
 import { closestToTarget } from "../../../core/dom/event-target";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
+import { isPageHidden } from "../../../core/platform/tab-probes";
 import type { Store } from "../../../core/store";
 import { reportUnsavedFile } from "./browser-download";
 
@@ -25,20 +26,30 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   const gathered: File[] = [];
   const opening = createDebouncer(() => void openSheet(gathered.splice(0)), GATHERING_MS);
   const offered: File[] = [];
+  let openSheets = 0;
+  let isOfferUnseen = false;
+
+  const isOfferShown = () => store.get().toast?.actions.some(({ id }) => id === OFFER_ID) ?? false;
+
+  /** A notice that was beneath a sheet, or behind another app, is then shown again for its whole time. */
+  function followView(): void {
+    if (openSheets > 0 || isPageHidden()) isOfferUnseen ||= isOfferShown();
+    else if (isOfferUnseen && offered.length > 0) offer([]);
+  }
 
   async function openSheet(files: File[]): Promise<void> {
-    try {
-      await navigator.share({ files });
-    } catch (error) {
-      const wasClosed = error instanceof DOMException && error.name === "AbortError";
-      if (!wasClosed) offer(files);
-    }
+    openSheets++;
+    followView();
+    const error: unknown = await navigator.share({ files }).catch((reason) => reason);
+    openSheets--;
+    const wasClosed = error instanceof DOMException && error.name === "AbortError";
+    if (error && !wasClosed) offer(files);
+    else followView();
   }
 
   /** iOS opens a sheet only soon after a tap. The next one is for all files that the notice names. */
   function offer(late: File[]): void {
-    const isShown = store.get().toast?.actions.some(({ id }) => id === OFFER_ID);
-    if (!isShown) offered.length = 0;
+    if (!isOfferUnseen && !isOfferShown()) offered.length = 0;
     offered.push(...late);
     const { status } = store.get();
     showToast(`Нажмите «Скачать», чтобы сохранить: ${offered.map(({ name }) => name).join(", ")}`, {
@@ -47,6 +58,8 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
     });
     // A toast's text stays as the status, but this one asks for a button that goes with the toast.
     store.set({ status });
+    isOfferUnseen = false;
+    followView();
   }
 
   function save(url: string, name: string, askedAt = Date.now()): void {
@@ -70,5 +83,6 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   }
 
   window.addEventListener("click", saveLinked);
+  document.addEventListener("visibilitychange", followView);
   return { save, reset: () => offered.splice(0) };
 }

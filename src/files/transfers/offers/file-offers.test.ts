@@ -66,6 +66,14 @@ test.each([
   expect(showToast).toHaveBeenCalledWith(`Входящий файл: ${shown}`, { kind: "info", timeoutMs: 7000 });
 });
 
+test("an offer is announced after a notice with a button, not in its place", () => {
+  const actions = [{ id: "undo", label: "Отмена" }];
+  const { store, receive, showToast } = setUp({ toast: { message: "Звук выключен", kind: "info", actions } });
+  receive({ room: "r" });
+  expect(showToast).not.toHaveBeenCalled();
+  expect(store.get().status).toBe("Входящий файл: a.pdf");
+});
+
 test("an offer into a muted chat is not announced", () => {
   const { receive, showToast } = setUp({ muted: ["r"] });
   receive({ room: "r" });

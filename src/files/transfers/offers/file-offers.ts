@@ -156,7 +156,7 @@ export function createFileOffersFeature(options: FileOffersOptions) {
       conversations: mergeConversations(state.conversations, { [chatKey]: [message] }),
     }));
 
-    announceFileOffer(store.get(), offer, chatKey, options.showToast);
+    announceFileOffer(store, offer, chatKey, options.showToast);
     acceptOrList(offer);
   }
 

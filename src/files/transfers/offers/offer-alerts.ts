@@ -1,9 +1,9 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { ellipsize } from "../../../core/format/ellipsize";
 import { collapseWhitespace } from "../../../core/format/message-preview";
-import type { AppState } from "../../../core/model/app-state";
 import { type FileOffer, UNNAMED_FILE } from "../../../core/model/files";
 import { getSelectedChatKey } from "../../../core/model/state/selected-chat";
+import type { Store } from "../../../core/store";
 import { peerDisplayName, roomAlertTitle, showSystemNotification } from "../../../realtime/notifier/alerts";
 import { getLazyTabNotifier } from "../../../realtime/notifier/lazy-tab-notifier";
 
@@ -11,7 +11,8 @@ const TOAST_MS = 7000;
 const MAX_TOAST_NAME_LENGTH = 80;
 
 /** Tells the user of an incoming file, once across all tabs, unless its chat is muted. */
-export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
+export function announceFileOffer(store: Store, offer: FileOffer, chatKey: string, showToast: ShowToast): void {
+  const state = store.get();
   if (state.muted.includes(offer.room ?? offer.from)) return;
   const key = `file_offer:${chatKey}:${offer.id}`;
   const name = collapseWhitespace(offer.name);
@@ -22,8 +23,10 @@ export function announceFileOffer(state: AppState, offer: FileOffer, chatKey: st
   showSystemNotification(state, key, title, body, `tolvira:${chatKey}`);
 
   if (getSelectedChatKey(state) === chatKey || !getLazyTabNotifier().shouldShowToast(key)) return;
-  const shortName = ellipsize(name, MAX_TOAST_NAME_LENGTH);
-  showToast(`Входящий файл: ${shortName || UNNAMED_FILE}`, { kind: "info", timeoutMs: TOAST_MS });
+  const text = `Входящий файл: ${ellipsize(name, MAX_TOAST_NAME_LENGTH) || UNNAMED_FILE}`;
+  // The button of another notice must not go before its time. The header shows the status after that notice.
+  if (state.toast?.actions.length) store.set({ status: text });
+  else showToast(text, { kind: "info", timeoutMs: TOAST_MS });
 }
 
 /** True in one tab only: the focused one, or the leading one while none has the focus. */
