@@ -3,7 +3,6 @@ import type { ReportIncident } from "../core/diagnostics/report-incident";
 import type { FileMeta } from "../core/model/files";
 import type { GatewayMessage, Send } from "../core/model/frames/gateway-message";
 import type { DeviceCaps } from "../core/platform/device/device-caps";
-import { isIosStandalone } from "../core/platform/device/device-traits";
 import { onPwaEvent } from "../core/platform/service-worker/window-events";
 import { asText } from "../core/readers";
 import type { Store } from "../core/store";
@@ -18,7 +17,7 @@ import { createFileSaver } from "./transfers/downloads/browser-download";
 import { createFileDownloadActions } from "./transfers/downloads/download-actions";
 import { createFileDownloadsFeature } from "./transfers/downloads/file-downloads";
 import { createRunningDownloads } from "./transfers/downloads/running-downloads";
-import { createSheetSaver } from "./transfers/downloads/share-sheet";
+import { createSheetSaver, isSavingBySheet } from "./transfers/downloads/share-sheet";
 import { createFileWishes } from "./transfers/file-wishes";
 import { createFileHttpSwitch } from "./transfers/http/http-switch";
 import { resolveFileMeta, toFileMeta } from "./transfers/known-file";
@@ -128,7 +127,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     store,
     wishes,
     fileGet,
-    saver: isIosStandalone() ? createSheetSaver({ store, showToast }) : createFileSaver(store),
+    saver: isSavingBySheet() ? createSheetSaver({ store, showToast }) : createFileSaver(store),
     silenceLimitMs: deviceCaps.fileGetTimeoutMs,
     nextTransferId,
     updateTransferByFileId,

@@ -3,7 +3,6 @@ import { DOUBLE_CLICK_MS } from "../../../core/dom/gestures/double-click";
 import { NO_CONNECTION } from "../../../core/guards";
 import type { FileMeta } from "../../../core/model/files";
 import { canAskServer } from "../../../core/model/state/account/online";
-import { isIosStandalone } from "../../../core/platform/device/device-traits";
 import { randomId } from "../../../core/platform/identity/client-ids";
 import { encodeAddressPart } from "../../../core/platform/network/urls";
 import { STREAM_PATH } from "../../../core/platform/service-worker/protocol";
@@ -17,6 +16,7 @@ import type { FileGetQueue } from "../requests/file-get-queue";
 import { triggerBrowserDownload } from "./browser-download";
 import { canStreamFiles, openFileStream } from "./file-stream";
 import type { RunningDownloads } from "./running-downloads";
+import { isSavingBySheet } from "./share-sheet";
 
 const STREAM_DOWNLOAD_MIN_BYTES = 8 * MIB;
 const MAX_PENDING_STREAMS = 16;
@@ -82,8 +82,8 @@ export function createFileDownloadActions(options: DownloadActionsOptions) {
     // A background download may have ended while the device cache was read.
     const isHere = findTransfer(store.get(), fileId)?.url !== undefined;
     const isUnderWay = downloads.get(fileId) !== undefined || registrationsOf(fileId).length > 0;
-    // An iPhone's home-screen app saves through the share sheet, which takes no streams.
-    const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay && !isIosStandalone();
+    // The share sheet takes no streams.
+    const mayStream = file.size >= STREAM_DOWNLOAD_MIN_BYTES && !isHere && !isUnderWay && !isSavingBySheet();
     const url = mayStream && registerStream(fileId, file, "download");
     store.set({ status: `Скачивание: ${file.name}` });
     // A stream's address soon expires, so it doesn't wait its turn. The browser sets no limit to streams.

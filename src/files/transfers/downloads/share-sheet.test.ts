@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { createToastFeature, type ShowToast } from "../../../core/appearance/toast-feature";
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { signedInStore } from "../../../testing/app-store";
-import { createSheetSaver } from "./share-sheet";
+import { fakeDevice } from "../../../testing/fakes/fake-device";
+import { createSheetSaver, isSavingBySheet } from "./share-sheet";
 
 const OFFER = "Нажмите «Скачать», чтобы сохранить: ";
 
@@ -101,4 +102,24 @@ test("a notice whose time passes behind another app, or beneath a sheet, is show
   closeSheet();
   await settle();
   expect(news()).toBe(`${OFFER}c.zip`);
+});
+
+const IOS = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko)";
+const IPAD = "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko)";
+
+test.each([
+  ["Safari", false, `${IOS} Version/17.0 Mobile/15E148 Safari/604.1`],
+  ["Safari on an iPad", false, `${IPAD} Version/17.0 Safari/605.1.15`],
+  ["Chrome", true, `${IOS} CriOS/120.0.6099.119 Mobile/15E148 Safari/604.1`],
+  ["Chrome on an iPad", true, `${IPAD} CriOS/120 Version/11.1.1 Safari/605.1.15`],
+  ["Edge", true, `${IOS} Version/17.0 EdgiOS/120.0.2210.126 Mobile/15E148 Safari/604.1`],
+  ["Yandex", true, `${IOS} Version/17.0 YaBrowser/23.11.6.406.10 SA/3 Mobile/15E148 Safari/604.1`],
+  ["Opera", true, `${IOS} Version/17.0 Mobile/15E148 Safari/604.1 OPT/4.5.0`],
+  ["a page in another app", true, `${IOS} Mobile/15E148`],
+])("on iOS, %s saves through the share sheet: %s", (_, expected, userAgent) => {
+  const device = { userAgent, maxTouchPoints: 5 };
+  fakeDevice({ ...device, canShare: () => true });
+  expect(isSavingBySheet()).toBe(expected);
+  fakeDevice(device);
+  expect(isSavingBySheet()).toBe(false);
 });

@@ -1,6 +1,7 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { createDebouncer } from "../../../core/async/debounce";
 import { closestToTarget } from "../../../core/dom/event-target";
+import { getUserAgent, isIosDevice, isIosStandalone } from "../../../core/platform/device/device-traits";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import type { Store } from "../../../core/store";
@@ -18,10 +19,21 @@ interface SheetSaverOptions {
   showToast: ShowToast;
 }
 
+/** How Safari itself ends its name. Others on iOS put their own name in, or leave a part out. */
+const SAFARI_NAME = /\) Version\/[\d.]+ (?:Mobile\/\w+ )?Safari\/[\d.]+$/;
+
+const canShare = (files: File[]) => "canShare" in navigator && navigator.canShare({ files });
+
 /**
- * For an iPhone's home-screen app, where a download link would put the file in the app's place, with no way back. The
- * system's share sheet saves the files instead, also those of all download links on the page.
+ * On iOS, download links work only in Safari itself. In a home-screen app, the file takes the app's place, with no way
+ * back. Chrome saves one of several files, and a page that another app shows saves none.
  */
+export function isSavingBySheet(): boolean {
+  if (isIosStandalone()) return true;
+  return isIosDevice() && !SAFARI_NAME.test(getUserAgent()) && canShare([new File(["x"], "x.txt")]);
+}
+
+/** Saves files through the system's share sheet, also those of all download links on the page. */
 export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   const gathered: File[] = [];
   const opening = createDebouncer(() => void openSheet(gathered.splice(0)), GATHERING_MS);
@@ -65,7 +77,7 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   function save(url: string, name: string, askedAt = Date.now()): void {
     const bytes = blobOfObjectUrl(url);
     const files = bytes ? [new File([bytes], name, { type: bytes.type })] : [];
-    if (!("canShare" in navigator && navigator.canShare({ files }))) {
+    if (!canShare(files)) {
       reportUnsavedFile(store, name);
     } else if (Date.now() - askedAt > TAP_LIFE_MS) {
       offer(files);
