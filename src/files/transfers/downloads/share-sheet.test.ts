@@ -104,6 +104,22 @@ test("a notice whose time passes behind another app, or beneath a sheet, is show
   expect(news()).toBe(`${OFFER}c.zip`);
 });
 
+test("the notice doesn't come back for a file that the user has saved by its own button", async () => {
+  const { save, settle, sheets, closeSheet, news } = sheetSaver();
+  for (const name of ["a.zip", "b.zip"]) await save(name, 30);
+  for (const [name, left] of [
+    ["a.zip", `${OFFER}b.zip`],
+    ["b.zip", ""],
+  ] as const) {
+    await save(name);
+    await settle();
+    expect(sheets.pop()).toEqual([name]);
+    closeSheet();
+    await settle();
+    expect(news()).toBe(left);
+  }
+});
+
 const IOS = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko)";
 const IPAD = "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko)";
 

@@ -37,7 +37,7 @@ export function isSavingBySheet(): boolean {
 export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   const gathered: File[] = [];
   const opening = createDebouncer(() => void openSheet(gathered.splice(0)), GATHERING_MS);
-  const offered: File[] = [];
+  let offered: File[] = [];
   let openSheets = 0;
   let isOfferUnseen = false;
 
@@ -52,21 +52,26 @@ export function createSheetSaver({ store, showToast }: SheetSaverOptions) {
   async function openSheet(files: File[]): Promise<void> {
     openSheets++;
     followView();
-    const error: unknown = await navigator.share({ files }).catch((reason) => reason);
+    // The user may save a file by its own button while the notice names it.
+    offered = offered.filter(({ name, size }) => !files.some((file) => file.name === name && file.size === size));
+    if (offered.length === 0 && isOfferShown()) store.set({ toast: null });
+    try {
+      await navigator.share({ files });
+    } catch (error) {
+      const wasClosed = error instanceof DOMException && error.name === "AbortError";
+      if (!wasClosed) offer(files);
+    }
     openSheets--;
-    const wasClosed = error instanceof DOMException && error.name === "AbortError";
-    if (error && !wasClosed) offer(files);
-    else followView();
+    followView();
   }
 
   /** iOS opens a sheet only soon after a tap. The next one is for all files that the notice names. */
   function offer(late: File[]): void {
-    if (!isOfferUnseen && !isOfferShown()) offered.length = 0;
-    offered.push(...late);
+    offered = isOfferUnseen || isOfferShown() ? [...offered, ...late] : late;
     const { status } = store.get();
     showToast(`Нажмите «Скачать», чтобы сохранить: ${offered.map(({ name }) => name).join(", ")}`, {
       timeoutMs: OFFER_MS,
-      actions: [{ id: OFFER_ID, label: "Скачать", primary: true, onClick: () => void openSheet(offered.splice(0)) }],
+      actions: [{ id: OFFER_ID, label: "Скачать", primary: true, onClick: () => void openSheet(offered) }],
     });
     // A toast's text stays as the status, but this one asks for a button that goes with the toast.
     store.set({ status });
