@@ -133,9 +133,11 @@ test.each([
   ["Opera", true, `${IOS} Version/17.0 Mobile/15E148 Safari/604.1 OPT/4.5.0`],
   ["a page in another app", true, `${IOS} Mobile/15E148`],
 ])("on iOS, %s saves through the share sheet: %s", (_, expected, userAgent) => {
-  const device = { userAgent, maxTouchPoints: 5 };
-  fakeDevice({ ...device, canShare: () => true });
-  expect(isSavingBySheet()).toBe(expected);
+  const device = { userAgent, maxTouchPoints: 5, vendor: "Apple Computer, Inc.", canShare: () => true };
   fakeDevice(device);
-  expect(isSavingBySheet()).toBe(false);
+  expect(isSavingBySheet()).toBe(expected);
+  for (const lack of [{ canShare: () => false }, { vendor: "Google Inc." }]) {
+    fakeDevice({ ...device, ...lack });
+    expect(isSavingBySheet()).toBe(false);
+  }
 });

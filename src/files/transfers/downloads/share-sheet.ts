@@ -1,7 +1,7 @@
 import type { ShowToast } from "../../../core/appearance/toast-feature";
 import { createDebouncer } from "../../../core/async/debounce";
 import { closestToTarget } from "../../../core/dom/event-target";
-import { getUserAgent, isIosDevice, isIosStandalone } from "../../../core/platform/device/device-traits";
+import { getUserAgent, isIosDevice, isIosStandalone, isSafari } from "../../../core/platform/device/device-traits";
 import { blobOfObjectUrl } from "../../../core/platform/object-urls";
 import { isPageHidden } from "../../../core/platform/tab-probes";
 import type { Store } from "../../../core/store";
@@ -30,7 +30,9 @@ const canShare = (files: File[]) => "canShare" in navigator && navigator.canShar
  */
 export function isSavingBySheet(): boolean {
   if (isIosStandalone()) return true;
-  return isIosDevice() && !SAFARI_NAME.test(getUserAgent()) && canShare([new File(["x"], "x.txt")]);
+  // Asked for a desktop site, a browser on Android may pose as a Mac, too. Its share sheet saves no files.
+  const isOnIos = isIosDevice() && isSafari();
+  return isOnIos && !SAFARI_NAME.test(getUserAgent()) && canShare([new File(["x"], "x.txt")]);
 }
 
 /** Saves files through the system's share sheet, also those of all download links on the page. */
