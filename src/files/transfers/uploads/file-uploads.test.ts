@@ -180,17 +180,22 @@ describe("offers", () => {
     expect([uploads.sendFile(missing, PEER), store.get().status]).toEqual([false, "Файл не читается"]);
   });
 
-  test("a file that is slow to come from the cloud holds up the next one no longer once it is deleted", async () => {
+  test("a file that is slow to come from the cloud holds up only the later ones of its chat, until it is deleted", async () => {
     fakeDevice({ userAgent: USER_AGENTS.android }, ["(pointer: coarse)"]);
-    const { uploads, store, types } = setUp();
+    const { uploads, store, sent, answer } = setUp({ groups: [ROOM] });
     const slow = Object.assign(fileOf(3), { stream: () => new ReadableStream() });
     const files = [slow, fileOf(3)];
     copyChosenFiles(files);
     for (const file of files) uploads.sendFile(file, PEER);
     await vi.advanceTimersByTimeAsync(0);
-    expect(types()).toEqual([]);
+    expect(sent).toEqual([]);
+    uploads.sendFile(fileOf(3), { kind: "group", id: ROOM.id });
+    for (const change of [OUTAGE, ONLINE]) store.set(change);
+    answer({ local_id: "ft-3" });
+    await settle();
     store.set((state) => withoutLines(state, PEER_KEY, state.conversations[PEER_KEY]?.slice(0, 1) ?? []));
-    expect(types()).toEqual(["offer"]);
+    const offers = sent.flatMap((frame) => (frame.type === "file_offer" ? frame.local_id : []));
+    expect(offers).toEqual(["ft-3", "ft-3", "ft-2"]);
   });
 
   test("a refused offer's line gives way to the reason", async () => {

@@ -69,13 +69,13 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     if (refusal) return refuse(refusal);
     const copy = copyOf(file);
     if (!copy) return refuse(FILE_UNREADABLE);
-    const isReadable = copy instanceof File;
+    const isBeingCopied = copy instanceof Promise;
 
     const job: FileUploadJob = {
       localId: options.nextTransferId(),
       userId: selfId,
-      file: isReadable ? copy : file,
-      isReadable,
+      file: isBeingCopied ? file : copy,
+      isBeingCopied,
       // Macs write some letters as two characters each, and other systems don't find such a name.
       name: file.name.normalize() || UNNAMED_FILE,
       target,
@@ -87,10 +87,10 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
       aborted: false,
     };
     options.markChatAutoScroll(conversationKey(target), false);
-    store.set((state) => withOutgoingFile(state, job, isReadable ? createObjectUrl(copy) : undefined));
+    store.set((state) => withOutgoingFile(state, job, isBeingCopied ? undefined : createObjectUrl(copy)));
     void announceUpload(store, job.localId);
     jobs.add(job);
-    if (!isReadable) void takeCopy(job, copy);
+    if (isBeingCopied) void takeCopy(job, copy);
     pumpUploadQueue();
     return true;
   }
@@ -101,7 +101,7 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     // The user may have deleted the file meanwhile.
     if (!jobs.has(job)) return;
     if (copy) {
-      Object.assign(job, { file: copy, isReadable: true });
+      Object.assign(job, { file: copy, isBeingCopied: false });
       updateTransferByLocalId(job.localId, (transfer) => ({ ...transfer, url: createObjectUrl(copy) }));
     } else {
       jobs.delete(job);
@@ -110,13 +110,20 @@ export function createFileUploadsFeature(options: FileUploadsOptions) {
     pumpUploadQueue();
   }
 
+  /** Each chat gets its files in the order in which the user chose them. One that is still copied holds up no other chat. */
+  function findNextToOffer(): FileUploadJob | undefined {
+    const queued = listJobs("queued");
+    const firstOf = (chatKey: string) => queued.find(({ target }) => conversationKey(target) === chatKey);
+    return queued.find(({ target }) => !firstOf(conversationKey(target))?.isBeingCopied);
+  }
+
   /** Makes one offer at a time, since the server need not say which one it answers. */
   function pumpUploadQueue(): void {
     const countMoving = () => listJobs("uploading").length - countHandedOver();
     const isFull = () => listJobs("offered").length > 0 || countMoving() >= options.fileUploadMaxConcurrency;
     while (store.get().authed && !isFull()) {
-      const [job] = listJobs("queued");
-      if (!job?.isReadable) break;
+      const job = findNextToOffer();
+      if (!job) break;
       job.stage = "offered";
       job.offers++;
       if (send(offerFrame(job, !options.isFileHttpDisabled()))) {

@@ -7,8 +7,8 @@ export interface FileUploadJob extends ProgressMeter {
   /** Who is sending; nothing of the job may leave from another account. */
   userId: string;
   file: File;
-  /** False while the chosen file is still copied. Its offer, and those of all later files, wait for that. */
-  isReadable: boolean;
+  /** True while the chosen file is still copied. Its offer, and those of the later files of its chat, wait for that. */
+  isBeingCopied: boolean;
   name: string;
   target: ChatTarget;
   caption: string;
