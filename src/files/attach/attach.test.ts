@@ -91,6 +91,21 @@ test("files that are refused stay in the dialog with their caption, and it says 
   expect(store.get().modal).toMatchObject({ files, caption: "другое", message: "Вы не участник чата" });
 });
 
+test("a document that could not be read is read again once its user has been told", async () => {
+  const { open, sendFile, confirmFileSend } = setUp();
+  const plan = new File(["x"], "План.txt");
+  const isAway = vi.spyOn(plan, "stream").mockImplementation(() => {
+    throw new Error("The drive is away");
+  });
+  vi.spyOn(plan, "slice").mockReturnValueOnce(Object.assign(new Blob(), { arrayBuffer: () => Promise.reject() }));
+  open(plan);
+  await vi.waitFor(() => expect(copyOf(plan)).toBeNull());
+  isAway.mockRestore();
+  sendFile.mockReturnValue(false);
+  confirmFileSend("");
+  await vi.waitFor(() => expect(copyOf(plan)).toBeInstanceOf(File));
+});
+
 test("of several files, only a refused one comes back, without what went with the others", () => {
   const { open, store, sendFile, confirmFileSend, closeModalIfFileSend, composer } = setUp();
   const [empty, whole] = [photo(), song()];

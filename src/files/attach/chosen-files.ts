@@ -22,8 +22,8 @@ export function filesToCopy(files: readonly File[]): File[] {
   });
 }
 
-/** False for a file that has changed since it was chosen. */
-export function isReadable(bytes: Blob): Promise<boolean> {
+/** False for a file that has changed since it was chosen, has gone, or lies on a drive that is out of reach. */
+export function canStillBeRead(bytes: Blob): Promise<boolean> {
   const reading = bytes.slice(0, 1).arrayBuffer();
   return reading.then(
     () => true,
@@ -38,7 +38,7 @@ async function copyFile(file: File): Promise<File | null> {
     return new File([await new Response(file.stream()).blob()], name, { type, lastModified });
   } catch {
     // There may only be no room for a copy.
-    return (await isReadable(file)) ? file : null;
+    return (await canStillBeRead(file)) ? file : null;
   }
 }
 
@@ -50,7 +50,7 @@ async function copyFile(file: File): Promise<File | null> {
 export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
   const turns: Promise<unknown>[] = [];
   for (const file of filesToCopy(files)) {
-    if (copies.has(file)) continue;
+    if (copies.get(file)) continue;
     const copying = Promise.resolve(turns.at(-MAX_COPYING)).then(() => (isWanted() ? copyFile(file) : file));
     if (isCoarsePointerUi()) copies.set(file, copying);
     turns.push(copying.then((copy) => copies.set(file, copy)));

@@ -156,7 +156,10 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
       }
     }
     if (accepted > 0) whenSent.get(dialog.files)?.(accepted);
-    if (left.length > 0) store.set((state) => withLateDialog(state, refused(dialog, left, caption, reason)));
+    if (left.length === 0) return;
+    // One that could not be read may lie on a network drive that comes back.
+    copyChosenFiles(left);
+    store.set((state) => withLateDialog(state, refused(dialog, left, caption, reason)));
   }
 
   /** The dialogs are about to go with the page or the account. The texts that they have borrowed stay, as drafts. */

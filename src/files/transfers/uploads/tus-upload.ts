@@ -1,7 +1,7 @@
 import { sleep } from "../../../core/async/sleep";
 import { asInteger, asRecord, asText } from "../../../core/readers";
 import { KIB, MINUTE_MS } from "../../../core/units";
-import { FILE_UNREADABLE, isReadable } from "../../attach/chosen-files";
+import { canStillBeRead, FILE_UNREADABLE } from "../../attach/chosen-files";
 import { authorizeFileUrl } from "../http/file-urls";
 import { parseRetryAfterSeconds } from "../http/response-headers";
 import { fetchUnlessStalled } from "../http/stall-limit";
@@ -58,6 +58,8 @@ export async function sendTusPieces(
   let isOffsetKnown = true;
   /** Whether the server has ever told over HTTP that it has the file. */
   let isServed = false;
+  /** Whether a question to the server has been lost since the last piece that got through. */
+  let wasNetworkAway = false;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -84,7 +86,10 @@ export async function sendTusPieces(
     const patientUntil = Date.now() + MINUTE_MS;
     for (let tries = 0; ; tries++) {
       const answer = await request({ method: "HEAD", headers, cache: "no-store" });
-      if ("reason" in answer) return null;
+      if ("reason" in answer) {
+        wasNetworkAway = true;
+        return null;
+      }
       const isAway = isServerError(answer.status);
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
@@ -146,19 +151,23 @@ export async function sendTusPieces(
     if (job.bytesSent > furthest) {
       furthest = job.bytesSent;
       attempts = 0;
+      wasNetworkAway = false;
     }
     if (!setback) {
       onProgress();
       continue;
     }
     const { reason, resend } = setback;
-    // A large file that has changed since it was chosen.
-    if (!resend && !(await isReadable(file.slice(job.bytesSent))))
-      return { reason: FILE_UNREADABLE, httpStatus, canFallBack: false };
-    const isBroken = isRetryableUploadError(reason, httpStatus);
-    if (attempts >= policy.maxRetries || (!resend && isOffsetKnown && isBroken)) {
+    const isLastTry = attempts >= policy.maxRetries;
+    // A network drive goes with the network, and may come back later than the server. So a file is given up at the second
+    // try, or at the last one if the network was away.
+    const mayGiveUpFile = !resend && (isLastTry || (attempts > 0 && !wasNetworkAway));
+    const isFileLost = mayGiveUpFile && !(await canStillBeRead(file.slice(job.bytesSent)));
+    const isBroken = !isFileLost && isRetryableUploadError(reason, httpStatus);
+    if (isLastTry || isFileLost || (!resend && isOffsetKnown && isBroken)) {
       if (!isOffsetKnown) moveTo(await queryOffset());
-      if (!(await waitForConnection())) return { reason, httpStatus, canFallBack: isOffsetKnown && isBroken };
+      if (!(await waitForConnection()))
+        return { reason: isFileLost ? FILE_UNREADABLE : reason, httpStatus, canFallBack: isOffsetKnown && isBroken };
       attempts = 0;
     } else if (resend) await sleep(retryDelayMs(attempts++, policy, resend));
     else await sleep(retryDelayMs(++attempts, policy));

@@ -10,7 +10,7 @@ import type { Store } from "../../../core/store";
 import { withoutLines } from "../../../persistence/messages/local-removal";
 import { applyFileTransfersLocal } from "../../../persistence/stores/delivery-state";
 import { isLineOfUpload } from "../../../persistence/stores/lasting-transfers";
-import { isReadable } from "../../attach/chosen-files";
+import { canStillBeRead } from "../../attach/chosen-files";
 import type { FileLimits } from "../../file-limits";
 import { readOwnCacheEntry } from "../cached-copy";
 import { waitForConnection } from "../http/connection-wait";
@@ -122,11 +122,11 @@ export function createUploadRetry(options: UploadRetryOptions) {
       return;
     }
     const answer = transfer.id && (await findOut(transfer.id, transfer.localId));
-    const hasChanged = !(await isReadable(file));
+    const canBeRead = await canStillBeRead(file);
     const line = findLine();
     // The server has the file after all, or the user has deleted it meanwhile.
     if (!line || !findFailed(transfer.localId)) return;
-    if (hasChanged) {
+    if (!canBeRead) {
       options.sendFile(null, target);
       return;
     }
