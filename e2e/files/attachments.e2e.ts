@@ -1,4 +1,4 @@
-import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
@@ -207,6 +207,24 @@ test("a photo of the chat cannot be dragged away as its thumbnail", async ({ ann
   });
   await photo.dragTo(composer(page));
   expect(await drags.evaluate(({ length }) => length)).toBe(0);
+});
+
+test("a screenshot that is deleted once it has been dropped, as macOS does, arrives", async ({
+  anna,
+  boris,
+  gateway,
+  openAs,
+}, testInfo) => {
+  const page = await openAs(anna);
+  await openChat(page, boris);
+  const path = testInfo.outputPath("Снимок.jpg");
+  const picture = await drawLandscape(0, 640, 480);
+  writeFileSync(path, picture);
+  await dropOn(composer(page), { paths: [path] });
+  await expect(page.locator(".modal-file-send img")).toHaveJSProperty("naturalWidth", 640);
+  rmSync(path);
+  await confirmFiles(page);
+  await expect.poll(() => newestDigest(gateway)).toBe(sha256(Buffer.from(picture)));
 });
 
 test("fields take what is dropped on them, but for folders", async ({ anna, boris, openAs }, testInfo) => {

@@ -6,11 +6,14 @@ import { filesToCopy } from "./chosen-files";
 const TOUCH = ["(pointer: coarse)"];
 
 test.each([
-  ["a computer, as many as fit into its memory", USER_AGENTS.mac, [], [40, 20]],
-  ["an Android phone, each that is not too large", USER_AGENTS.android, TOUCH, [40, 30, 20]],
+  ["a computer, as many documents as fit into its memory", USER_AGENTS.mac, [], [40, 20]],
+  ["an Android phone, each that is not too large", USER_AGENTS.android, TOUCH, [1, 40, 30, 20]],
+  ["an Android tablet with a mouse, the same", USER_AGENTS.android, [], [1, 40, 30, 20]],
   ["an iPhone, none", USER_AGENTS.iphone, TOUCH, []],
-])("of the files chosen on %s is copied", (_, userAgent, queries, copied) => {
+])("of the files chosen on %s, are copied", (_, userAgent, queries, copied) => {
   fakeDevice({ userAgent }, queries);
-  const files = [40, 30, 20, 65].map((size) => Object.defineProperty(new File([], ""), "size", { value: size * MIB }));
+  const files = [1, 40, 30, 20, 65].map((size) =>
+    Object.defineProperty(new File([], size === 1 ? "Вид.jpg" : "План.docx"), "size", { value: size * MIB }),
+  );
   expect(filesToCopy(files).map(({ size }) => size / MIB)).toEqual(copied);
 });

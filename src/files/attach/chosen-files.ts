@@ -1,5 +1,6 @@
-import { isCoarsePointerUi, isIosDevice } from "../../core/platform/device/device-traits";
-import { MIB } from "../../core/units";
+import { detectFileKind } from "../../core/format/files/file-kind";
+import { getUserAgent, isCoarsePointerUi, isIosDevice } from "../../core/platform/device/device-traits";
+import { MIB, MINUTE_MS } from "../../core/units";
 
 export const FILE_UNREADABLE = "Файл не читается";
 const MAX_COPIED_BYTES = 64 * MIB;
@@ -9,16 +10,26 @@ const MAX_COPYING = 4;
 /** What to read in place of a chosen file, or the promise of that; null when the file cannot be read. */
 const copies = new WeakMap<File, File | null | Promise<File | null>>();
 
-/** Which of the files that were chosen together are copied. */
-export function filesToCopy(files: readonly File[]): File[] {
+/** Also an Android tablet with a mouse. */
+const isPhone = () => isCoarsePointerUi() || /android/i.test(getUserAgent());
+
+const isDocument = ({ name, type }: File) => detectFileKind(name, type) === "file";
+
+/** For dropped files: macOS deletes a screenshot moments after it has been dragged from its preview. */
+const mayVanish = ({ lastModified }: File) => Date.now() - lastModified < MINUTE_MS;
+
+/** Which of the files that were chosen, or dropped, together are copied. */
+export function filesToCopy(files: readonly File[], areDropped = false): File[] {
   // iPhones hand over a copy already, and would hold another one in memory.
   if (isIosDevice()) return [];
+  // Phones put the copies on the disk, and may be unable to send a file without one.
+  if (isPhone()) return files.filter(({ size }) => size <= MAX_COPIED_BYTES);
+  // Computers hold the copies in memory until the page ends. So they copy only what is likely to change before it is sent.
   let room = MAX_COPIED_BYTES;
-  return files.filter(({ size }) => {
-    const fits = size <= room;
-    // Computers hold all the copies in memory. Phones put them on the disk, and may be unable to send a file without one.
-    if (fits && !isCoarsePointerUi()) room -= size;
-    return fits;
+  return files.filter((file) => {
+    const isCopied = file.size <= room && (isDocument(file) || (areDropped && mayVanish(file)));
+    if (isCopied) room -= file.size;
+    return isCopied;
   });
 }
 
@@ -47,12 +58,15 @@ async function copyFile(file: File): Promise<File | null> {
  * Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing else may read a
  * file before its copy is made.
  */
-export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
+export function copyChosenFiles(
+  files: readonly File[],
+  { areDropped = false, isWanted = (): boolean => true } = {},
+): void {
   const turns: Promise<unknown>[] = [];
-  for (const file of filesToCopy(files)) {
+  for (const file of filesToCopy(files, areDropped)) {
     if (copies.get(file)) continue;
     const copying = Promise.resolve(turns.at(-MAX_COPYING)).then(() => (isWanted() ? copyFile(file) : file));
-    if (isCoarsePointerUi()) copies.set(file, copying);
+    if (isPhone()) copies.set(file, copying);
     turns.push(copying.then((copy) => copies.set(file, copy)));
   }
 }
