@@ -163,7 +163,7 @@ test("a document that is saved again once it was chosen arrives as it was, and a
   for (const path of [plan, photo, film]) writeFileSync(path, "Другое");
   await confirmFiles(page);
 
-  await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Файл не читается)");
+  await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Файл не читается)", { timeout: 20_000 });
   const reason = fileRow(page, "Фильм.bin").locator(".file-meta:visible");
   expect(await reason.evaluate((line) => line.scrollWidth - line.clientWidth), "the card tells all of it").toBe(0);
   const [first, second] = gateway.db.files.values();

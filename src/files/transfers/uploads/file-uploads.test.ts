@@ -557,25 +557,23 @@ describe("over HTTP", () => {
     expect(store.get().status).toBe("Ошибка файла: blocked (200-000-002)");
   });
 
-  test.each<[string, number, number, string, number]>([
-    ["comes back with its drive, later than the network, arrives", 5000, 9000, "uploaded", 5],
-    ["stays away after an outage fails in the end", 5000, Infinity, "Файл не читается", 5],
-    ["has changed fails at the second try", 0, Infinity, "Файл не читается", 2],
-  ])("a file that %s", async (_, networkAwayMs, fileAwayMs, end, tries) => {
-    const startedAt = Date.now();
-    const isAway = (awayMs: number) => Date.now() - startedAt < awayMs;
-    const requests = stubFetch(({ body }) => {
-      if (isAway(networkAwayMs) || (body && isAway(fileAwayMs))) throw new TypeError("Failed to fetch");
-      return emptyResponse(204, { "Upload-Offset": body ? "10" : "0" });
+  test.each([
+    ["comes back later than the network, as on a network drive, arrives", 9000, "uploaded"],
+    ["has changed fails", Infinity, "Файл не читается"],
+  ])("a file that %s", async (_, awayMs, end) => {
+    const backAt = Date.now() + awayMs;
+    tusServer(() => {
+      if (Date.now() < backAt) throw new TypeError("Failed to fetch");
+      return undefined;
     });
     const { uploads, answer, transfer } = setUp();
     const file = fileOf(10);
-    const unreadable = { slice: () => unreadable, arrayBuffer: () => Promise.reject(new Error("Not found")) };
     uploads.sendFile(file, PEER);
-    Object.assign(file, { slice: () => (isAway(fileAwayMs) ? unreadable : new Blob([contentOf(10)])) });
+    const unreadable = { slice: () => unreadable, arrayBuffer: () => Promise.reject(new Error("Not found")) };
+    Object.assign(file, { slice: () => (Date.now() < backAt ? unreadable : new Blob([contentOf(10)])) });
     answer(OVER_HTTP);
     await settle();
-    expect([transfer()?.error ?? transfer()?.status, requests.filter(({ body }) => body).length]).toEqual([end, tries]);
+    expect(transfer()?.error ?? transfer()?.status).toBe(end);
   });
 
   test("30 seconds without a network delay an upload, and HTTP stays on", async () => {

@@ -58,8 +58,6 @@ export async function sendTusPieces(
   let isOffsetKnown = true;
   /** Whether the server has ever told over HTTP that it has the file. */
   let isServed = false;
-  /** Whether a question to the server has been lost since the last piece that got through. */
-  let wasNetworkAway = false;
 
   async function request(init: RequestInit): Promise<Response | Setback> {
     try {
@@ -86,10 +84,7 @@ export async function sendTusPieces(
     const patientUntil = Date.now() + MINUTE_MS;
     for (let tries = 0; ; tries++) {
       const answer = await request({ method: "HEAD", headers, cache: "no-store" });
-      if ("reason" in answer) {
-        wasNetworkAway = true;
-        return null;
-      }
+      if ("reason" in answer) return null;
       const isAway = isServerError(answer.status);
       // A server that refuses the question, and has never served the file, has stored nothing of it.
       isOffsetKnown ||= !isServed && !isAway && !answer.ok;
@@ -151,23 +146,21 @@ export async function sendTusPieces(
     if (job.bytesSent > furthest) {
       furthest = job.bytesSent;
       attempts = 0;
-      wasNetworkAway = false;
     }
     if (!setback) {
       onProgress();
       continue;
     }
     const { reason, resend } = setback;
-    const isLastTry = attempts >= policy.maxRetries;
-    // A network drive goes with the network, and may come back later than the server. So a file is given up at the second
-    // try, or at the last one if the network was away.
-    const mayGiveUpFile = !resend && (isLastTry || (attempts > 0 && !wasNetworkAway));
-    const isFileLost = mayGiveUpFile && !(await canStillBeRead(file.slice(job.bytesSent)));
-    const isBroken = !isFileLost && isRetryableUploadError(reason, httpStatus);
-    if (isLastTry || isFileLost || (!resend && isOffsetKnown && isBroken)) {
+    const isBroken = isRetryableUploadError(reason, httpStatus);
+    if (attempts >= policy.maxRetries || (!resend && isOffsetKnown && isBroken)) {
       if (!isOffsetKnown) moveTo(await queryOffset());
-      if (!(await waitForConnection()))
-        return { reason: isFileLost ? FILE_UNREADABLE : reason, httpStatus, canFallBack: isOffsetKnown && isBroken };
+      if (!(await waitForConnection())) {
+        // Not judged any earlier: a network drive goes with the network, and may come back later than the server.
+        if (await canStillBeRead(file.slice(job.bytesSent)))
+          return { reason, httpStatus, canFallBack: isOffsetKnown && isBroken };
+        return { reason: FILE_UNREADABLE, httpStatus, canFallBack: false };
+      }
       attempts = 0;
     } else if (resend) await sleep(retryDelayMs(attempts++, policy, resend));
     else await sleep(retryDelayMs(++attempts, policy));
