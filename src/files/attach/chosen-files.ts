@@ -15,11 +15,11 @@ const isPhone = () => isCoarsePointerUi() || /android/i.test(getUserAgent());
 
 const isDocument = ({ name, type }: File) => detectFileKind(name, type) === "file";
 
-/** For dropped files: macOS deletes a screenshot moments after it has been dragged from its preview. */
-const mayVanish = ({ lastModified }: File) => Date.now() - lastModified < MINUTE_MS;
+/** Its user may still be working on it, and macOS deletes a screenshot moments after it was dragged from its preview. */
+const isJustSaved = ({ lastModified }: File) => Date.now() - lastModified < MINUTE_MS;
 
-/** Which of the files that were chosen, or dropped, together are copied. */
-export function filesToCopy(files: readonly File[], areDropped = false): File[] {
+/** Which of the files that were chosen together are copied. */
+export function filesToCopy(files: readonly File[]): File[] {
   // iPhones hand over a copy already, and would hold another one in memory.
   if (isIosDevice()) return [];
   // Phones put the copies on the disk, and may be unable to send a file without one.
@@ -27,7 +27,7 @@ export function filesToCopy(files: readonly File[], areDropped = false): File[] 
   // Computers hold the copies in memory until the page ends. So they copy only what is likely to change before it is sent.
   let room = MAX_COPIED_BYTES;
   return files.filter((file) => {
-    const isCopied = file.size <= room && (isDocument(file) || (areDropped && mayVanish(file)));
+    const isCopied = file.size <= room && (isDocument(file) || isJustSaved(file));
     if (isCopied) room -= file.size;
     return isCopied;
   });
@@ -58,12 +58,9 @@ async function copyFile(file: File): Promise<File | null> {
  * Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing else may read a
  * file before its copy is made.
  */
-export function copyChosenFiles(
-  files: readonly File[],
-  { areDropped = false, isWanted = (): boolean => true } = {},
-): void {
+export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
   const turns: Promise<unknown>[] = [];
-  for (const file of filesToCopy(files, areDropped)) {
+  for (const file of filesToCopy(files)) {
     if (copies.get(file)) continue;
     const copying = Promise.resolve(turns.at(-MAX_COPYING)).then(() => (isWanted() ? copyFile(file) : file));
     if (isPhone()) copies.set(file, copying);

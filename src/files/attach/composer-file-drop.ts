@@ -74,20 +74,20 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
     inputWrap.classList.toggle(DRAG_CLASS, dragDepth > 0);
   }
 
-  function offerFiles(files: File[], areDropped: boolean): void {
+  function offerFiles(files: File[]): void {
     const allowed =
       requireConnected(store) &&
       requireThat(store, canAskServer(store.get()), "Нажмите «Войти», чтобы отправлять файлы") &&
       requireChat(store);
     const target = allowed && getSelectedTarget(store.get());
-    if (target) openFileSendModal(files, target, { areDropped });
+    if (target) openFileSendModal(files, target);
   }
 
   function onPaste(event: ClipboardEvent): void {
     const files = event.clipboardData ? readClipboardFiles(event.clipboardData) : [];
     if (files.length === 0) return;
     event.preventDefault();
-    offerFiles(files, false);
+    offerFiles(files);
   }
 
   function onFileDrag(type: "dragenter" | "dragover" | "drop", handle: (data: DataTransfer) => void): void {
@@ -109,7 +109,7 @@ export function createComposerFileDropFeature({ store, input, inputWrap, openFil
     onFileDrag("drop", (data) => {
       setDragDepth(0);
       const files = readItems(data);
-      if (files.length > 0) offerFiles(files, true);
+      if (files.length > 0) offerFiles(files);
     });
     window.addEventListener("dragover", refuseStrayDrop);
     window.addEventListener("drop", refuseStrayDrop);

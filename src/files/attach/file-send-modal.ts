@@ -29,8 +29,6 @@ interface FileSendRequest {
   caption?: string;
   /** Where the dialog opens, or waits until the user is there: in the files' chat, unless told otherwise. */
   place?: string;
-  /** Whether the files were dragged here, perhaps from another program. */
-  areDropped?: boolean;
   /** Called when the user has confirmed, with the number of files that were accepted. */
   onSent?: (count: number) => void;
 }
@@ -107,12 +105,12 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
   function openDialog(files: File[], target: ChatTarget, request: FileSendRequest, message: string): void {
     const state = store.get();
     const chatKey = conversationKey(target);
-    const { place = chatKey, areDropped } = request;
+    const { place = chatKey } = request;
     const editing = state.editing !== null && place === placeOnShow(state);
     const borrows = !editing && request.caption === undefined && chatKey === placeOnShow(state);
     const borrowed = borrows ? getComposerText().trimEnd() : "";
     if (borrowed) writeDraft(chatKey, "");
-    copyChosenFiles(files, { areDropped, isWanted: () => !canceled.has(files) });
+    copyChosenFiles(files, () => !canceled.has(files));
     const dialog: FileSendModal = {
       kind: "file_send",
       files,
