@@ -8,14 +8,26 @@ const variable = (name: string) => root.style.getPropertyValue(name);
 const isKeyboardOpen = () => root.classList.contains("kbd-open");
 
 const ANDROID = { userAgent: USER_AGENTS.android, maxTouchPoints: 5 };
-const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5 };
+const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5, vendor: "Apple Computer, Inc." };
+const MAC = { userAgent: USER_AGENTS.mac, vendor: "Apple Computer, Inc." };
 
-function resize(height: number, { visual = height, top = 0, width = 390, scale = 1 } = {}) {
+function tellSizes(height: number, { visual = height, top = 0, width = 390, scale = 1 } = {}) {
   vi.stubGlobal("innerWidth", width);
   vi.stubGlobal("innerHeight", height);
-  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { height: visual, offsetTop: top, scale }));
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { width, height: visual, offsetTop: top, scale }));
+}
+
+function resize(...sizes: Parameters<typeof tellSizes>) {
+  tellSizes(...sizes);
   window.dispatchEvent(new Event("resize"));
   vi.advanceTimersToNextFrame();
+}
+
+/** As Safari tells it: the window shrinks as well, and only the document keeps its size. */
+function pinch(scale: number, { visual = 844, top = 0 } = {}) {
+  vi.spyOn(root, "clientWidth", "get").mockReturnValue(390);
+  vi.spyOn(root, "clientHeight", "get").mockReturnValue(844);
+  resize(Math.floor(844 / scale), { visual: visual / scale, top, width: 390 / scale, scale });
 }
 
 function openPage(device: object, screenHeight = 844) {
@@ -86,6 +98,44 @@ test.each([
   fakeDevice({}, pointer);
   resize(height, zoomed);
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, `${height}px`]);
+});
+
+test.each([
+  ["a Mac", MAC, []],
+  ["an iPhone", IPHONE, ["(pointer: coarse)"]],
+])("who enlarges the page in Safari on %s sees the app keep its height", (_, device, pointer) => {
+  const { field } = openPage(device);
+  fakeDevice(device, pointer);
+  pinch(1.8, { top: 100 });
+  expect(variable("--app-vh")).toBe("844px");
+  field.focus();
+  pinch(5, { top: 100 });
+  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, "844px"]);
+});
+
+test("an iPhone's keyboard moves nothing on an enlarged page until it closes", () => {
+  const { field } = openPage(IPHONE);
+  fakeDevice(IPHONE, ["(pointer: coarse)"]);
+  field.focus();
+  resize(844, { visual: 500, top: 200 });
+  const place = () => ["--app-vh", "--app-vv-top"].map(variable);
+  expect(place()).toEqual(["500px", "200px"]);
+  pinch(2, { visual: 500, top: 40 });
+  expect(place()).toEqual(["500px", "200px"]);
+  field.blur();
+  pinch(2);
+  expect(place()).toEqual(["844px", ""]);
+  field.focus();
+  pinch(2, { visual: 500, top: 400 });
+  expect(place()).toEqual(["844px", ""]);
+});
+
+test("an iPhone's own page zoom is no pinch, although it has a scale, too", () => {
+  openPage(IPHONE).field.focus();
+  fakeDevice(IPHONE, ["(pointer: coarse)"]);
+  vi.spyOn(root, "clientWidth", "get").mockReturnValue(340);
+  resize(734, { visual: 430, width: 339.1, scale: 1.15 });
+  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([true, "430px"]);
 });
 
 test("a keyboard that shrinks the whole window is seen on every pass", () => {

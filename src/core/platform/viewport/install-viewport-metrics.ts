@@ -1,12 +1,14 @@
 import { oncePerFrame } from "../../async/next-frame";
 import { revealFocusedField } from "../../dom/focus";
-import { getTouchPoints, isCoarsePointerUi, isIosDevice, isStandaloneDisplay } from "../device/device-traits";
+import { getTouchPoints, isCoarsePointerUi, isIosDevice, isSafari, isStandaloneDisplay } from "../device/device-traits";
 import { isPageHidden } from "../tab-probes";
 import { computeViewportMetrics } from "./viewport-metrics";
 import { createViewportStyles } from "./viewport-styles";
 
 /** How long after a tap on a field iOS may still be bringing up its keyboard. */
 const FIELD_TOUCH_WINDOW_MS = 1200;
+/** Widths that differ by less are the same one, rounded. */
+const MIN_PINCH = 1.01;
 
 /** Keeps the usable height, the keyboard and the safe area in style variables. Returns the function that stops it. */
 export function installViewportMetrics(mount: HTMLElement): () => void {
@@ -23,7 +25,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
 
   function update(): void {
     const sizes = readSizes(ios);
-    const width = window.innerWidth;
+    const { width, isPinched } = sizes;
     // A keyboard never changes the width, and without a touch screen a shorter window is just a shorter window.
     const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
     if (wasResized) forgetStableHeight();
@@ -37,6 +39,8 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
       focused: isTextEntry(document.activeElement),
       justTouchedField: Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS,
     });
+    // Safari moves an enlarged page to the field in use, and then the user's fingers do. The app must not follow them.
+    if (metrics.keyboard && isPinched && !wasResized) return;
     styles.apply(metrics);
     // iOS moves the page again after its keyboard has come up. A mere press may begin a scroll, which must not be undone.
     const justFocused = Date.now() - fieldFocusedAt <= FIELD_TOUCH_WINDOW_MS;
@@ -92,16 +96,30 @@ function readSizes(ios: boolean) {
   // Zooming in with a touchpad makes the visual viewport smaller as well, but covers nothing of the page. Phones have
   // another scale than 1 at rest too, as where they show the desktop site.
   const scale = visual?.scale ?? 1;
-  const zoom = isCoarsePointerUi() ? 1 : scale;
+  const pinch = readPinch(visual);
+  const isPinched = pinch > 1;
   return {
-    windowHeight: wholePx(window.innerHeight),
+    isPinched,
+    width: isPinched ? root.clientWidth : window.innerWidth,
+    windowHeight: wholePx(isPinched ? root.clientHeight : window.innerHeight),
     documentHeight: wholePx(root.clientHeight),
     screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
-    visualHeight: wholePx((visual?.height ?? 0) * zoom),
+    visualHeight: wholePx((visual?.height ?? 0) * (isCoarsePointerUi() ? pinch : scale)),
     visualTop: wholePx(visual?.offsetTop || visual?.pageTop),
     scale,
     safeBottomRaw: wholePx(Number.parseFloat(getComputedStyle(root).getPropertyValue("--safe-bottom-raw"))),
   };
+}
+
+/**
+ * How far two fingers have enlarged the page in Safari, which takes that out of the window's size as well
+ * (WebKit/WebKit#59356). Only the document keeps its own.
+ */
+function readPinch(visual: VisualViewport | null): number {
+  if (!visual || visual.scale <= 1 || !isSafari()) return 1;
+  // The scale alone can't tell: on an iPhone, the zoom from Safari's menu may be part of it.
+  const pinch = document.documentElement.clientWidth / visual.width;
+  return pinch > MIN_PINCH ? pinch : 1;
 }
 
 function wholePx(size: number | undefined): number {
