@@ -138,6 +138,17 @@ test("an iPhone's own page zoom is no pinch, although it has a scale, too", () =
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([true, "430px"]);
 });
 
+test("back from another app's keyboard, an iPhone's app grows although nothing tells of it", () => {
+  openPage(IPHONE);
+  tellSizes(844, { visual: 500 });
+  document.dispatchEvent(new Event("visibilitychange"));
+  vi.advanceTimersToNextFrame();
+  expect(variable("--app-vh")).toBe("500px");
+  tellSizes(844);
+  vi.advanceTimersByTime(1000);
+  expect(variable("--app-vh")).toBe("844px");
+});
+
 test("a keyboard that shrinks the whole window is seen on every pass", () => {
   openPage(ANDROID).field.focus();
   resize(500);

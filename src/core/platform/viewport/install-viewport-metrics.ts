@@ -7,6 +7,8 @@ import { createViewportStyles } from "./viewport-styles";
 
 /** How long after a tap on a field iOS may still be bringing up its keyboard. */
 const FIELD_TOUCH_WINDOW_MS = 1200;
+/** An iPhone that comes back from another app's keyboard grows within this time, and tells nobody (WebKit bug 317749). */
+const LATE_GROWTH_MS = [100, 400, 900];
 /** Widths that differ by less are the same one, rounded. */
 const MIN_PINCH = 1.01;
 
@@ -55,6 +57,16 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     stable = { width: 0, height: 0 };
   }
 
+  function followLateGrowth(): void {
+    if (!listeners.signal.aborted && (window.visualViewport?.height ?? 0) >= lastAppliedHeight + 1) schedule();
+  }
+
+  function onVisibilityChange(): void {
+    if (isPageHidden()) return;
+    schedule();
+    if (ios) for (const delay of LATE_GROWTH_MS) setTimeout(followLateGrowth, delay);
+  }
+
   function onFocusChange({ type, target }: Event): void {
     if (isTextEntry(target)) fieldFocusedAt = type === "focusin" ? Date.now() : 0;
     schedule();
@@ -75,7 +87,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
   listen(window.visualViewport, ["resize", "scroll"], schedule);
   listen(document, ["focusin", "focusout"], onFocusChange);
   listen(document, ["pointerdown", "touchstart"], onPress);
-  listen(document, ["visibilitychange"], () => isPageHidden() || schedule());
+  listen(document, ["visibilitychange"], onVisibilityChange);
   schedule();
 
   return () => {
