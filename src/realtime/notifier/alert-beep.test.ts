@@ -33,13 +33,13 @@ test("alerts that come all at once sound one tone, and a later one sounds again"
   expect(start).toHaveBeenCalledOnce();
   context.currentTime = 5;
   await playAlertBeep("message");
-  expect(start.mock.calls).toEqual([[0], [5]]);
+  expect(start.mock.calls).toEqual([[0.05], [5.05]]);
 });
 
 test.each([
   ["Chrome/140.0 Safari/537.36", "suspended", 0.3],
   ["Gecko/20100101 Firefox/140.0", "suspended", 0.3],
-  ["AppleWebKit/605.1.15 Version/18.0 Safari/605.1.15", "running", 0],
+  ["AppleWebKit/605.1.15 Version/18.0 Safari/605.1.15", "running", 0.05],
 ])("after a tone, the output of %s is %s, and the next tone sounds %s s later", async (userAgent, state, wait) => {
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
   await playAlertBeep();

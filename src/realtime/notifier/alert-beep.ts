@@ -12,6 +12,8 @@ const SILENT_GAIN = 0.0001;
 const PEAK_GAIN = 0.12;
 const RAMP_SECONDS = 0.01;
 const MIN_GAP_SECONDS = 1;
+/** Firefox passes a tone on only when the page has done its present work. What should have sounded by then is lost. */
+const LEAD_SECONDS = 0.05;
 
 export type AlertKind = keyof typeof TONES;
 
@@ -20,7 +22,7 @@ export async function playAlertBeep(kind: AlertKind = "message"): Promise<void> 
   if (!output) return;
   const { context, awakeAt, quietUntil } = output;
   const { hertz, seconds } = TONES[kind];
-  const start = Math.max(context.currentTime, awakeAt);
+  const start = Math.max(context.currentTime + LEAD_SECONDS, awakeAt);
   if (start < quietUntil) return;
   output.quietUntil = start + MIN_GAP_SECONDS;
 
