@@ -11,10 +11,12 @@ const ANDROID = { userAgent: USER_AGENTS.android, maxTouchPoints: 5 };
 const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5, vendor: "Apple Computer, Inc." };
 const MAC = { userAgent: USER_AGENTS.mac, vendor: "Apple Computer, Inc." };
 
-function tellSizes(height: number, { visual = height, top = 0, width = 390, scale = 1 } = {}) {
-  vi.stubGlobal("innerWidth", width);
+function tellSizes(height: number, { visual = height, top = 0, width = 390, visualWidth = 390, scale = 1 } = {}) {
+  vi.spyOn(root, "clientWidth", "get").mockReturnValue(width);
+  vi.stubGlobal("innerWidth", visualWidth);
   vi.stubGlobal("innerHeight", height);
-  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { width, height: visual, offsetTop: top, scale }));
+  const visualViewport = { width: visualWidth, height: visual, offsetTop: top, scale };
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), visualViewport));
 }
 
 function resize(...sizes: Parameters<typeof tellSizes>) {
@@ -23,11 +25,11 @@ function resize(...sizes: Parameters<typeof tellSizes>) {
   vi.advanceTimersToNextFrame();
 }
 
-/** As Safari tells it: the window shrinks as well, and only the document keeps its size. */
+/** As Safari tells it: the window shrinks as well, in whole pixels, and only the document keeps its size. */
 function pinch(scale: number, { visual = 844, top = 0 } = {}) {
-  vi.spyOn(root, "clientWidth", "get").mockReturnValue(390);
   vi.spyOn(root, "clientHeight", "get").mockReturnValue(844);
-  resize(Math.floor(844 / scale), { visual: visual / scale, top, width: 390 / scale, scale });
+  const visualWidth = Math.round(390 / scale);
+  resize(Math.floor(844 / scale), { visual: Math.round(visual / scale), top, visualWidth, scale });
 }
 
 function openPage(device: object, screenHeight = 844) {
@@ -109,7 +111,7 @@ test.each([
   pinch(1.8, { top: 100 });
   expect(variable("--app-vh")).toBe("844px");
   field.focus();
-  pinch(5, { top: 100 });
+  pinch(4.3, { top: 100 });
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, "844px"]);
 });
 
@@ -133,8 +135,7 @@ test("an iPhone's keyboard moves nothing on an enlarged page until it closes", (
 test("an iPhone's own page zoom is no pinch, although it has a scale, too", () => {
   openPage(IPHONE).field.focus();
   fakeDevice(IPHONE, ["(pointer: coarse)"]);
-  vi.spyOn(root, "clientWidth", "get").mockReturnValue(340);
-  resize(734, { visual: 430, width: 339.1, scale: 1.15 });
+  resize(734, { visual: 430, width: 340, visualWidth: 339.1, scale: 1.15 });
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([true, "430px"]);
 });
 

@@ -2,15 +2,13 @@ import { oncePerFrame } from "../../async/next-frame";
 import { revealFocusedField } from "../../dom/focus";
 import { getTouchPoints, isCoarsePointerUi, isIosDevice, isSafari, isStandaloneDisplay } from "../device/device-traits";
 import { isPageHidden } from "../tab-probes";
-import { computeViewportMetrics } from "./viewport-metrics";
+import { computeViewportMetrics, IOS_KEYBOARD_GAP_PX } from "./viewport-metrics";
 import { createViewportStyles } from "./viewport-styles";
 
 /** How long after a tap on a field iOS may still be bringing up its keyboard. */
 const FIELD_TOUCH_WINDOW_MS = 1200;
 /** An iPhone that comes back from another app's keyboard grows within this time, and tells nobody (WebKit bug 317749). */
 const LATE_GROWTH_MS = [100, 400, 900];
-/** Widths that differ by less are the same one, rounded. */
-const MIN_PINCH = 1.01;
 
 /** Keeps the usable height, the keyboard and the safe area in style variables. Returns the function that stops it. */
 export function installViewportMetrics(mount: HTMLElement): () => void {
@@ -27,7 +25,8 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
 
   function update(): void {
     const sizes = readSizes(ios);
-    const { width, isPinched } = sizes;
+    // In Safari, the window's own width shrinks when two fingers enlarge the page.
+    const width = root.clientWidth;
     // A keyboard never changes the width, and without a touch screen a shorter window is just a shorter window.
     const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
     if (wasResized) forgetStableHeight();
@@ -41,8 +40,9 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
       focused: isTextEntry(document.activeElement),
       justTouchedField: Date.now() - Math.max(fieldFocusedAt, fieldPressedAt) <= FIELD_TOUCH_WINDOW_MS,
     });
-    // Safari moves an enlarged page to the field in use, and then the user's fingers do. The app must not follow them.
-    if (metrics.keyboard && isPinched && !wasResized) return;
+    // Safari rounds the sizes of an enlarged page, and moves it, as the user's fingers do. There the app changes only when
+    // the screen is turned, or when a closing keyboard leaves it much more room.
+    if (sizes.isPinched && !wasResized && metrics.height < lastAppliedHeight + IOS_KEYBOARD_GAP_PX) return;
     styles.apply(metrics);
     // iOS moves the page again after its keyboard has come up. A mere press may begin a scroll, which must not be undone.
     const justFocused = Date.now() - fieldFocusedAt <= FIELD_TOUCH_WINDOW_MS;
@@ -57,8 +57,9 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     stable = { width: 0, height: 0 };
   }
 
+  /** Any other update could scroll a page back to its field while the user is already reading on. */
   function followLateGrowth(): void {
-    if (!listeners.signal.aborted && (window.visualViewport?.height ?? 0) >= lastAppliedHeight + 1) schedule();
+    if (!listeners.signal.aborted && wholePx(window.visualViewport?.height) > lastAppliedHeight) schedule();
   }
 
   function onVisibilityChange(): void {
@@ -112,7 +113,6 @@ function readSizes(ios: boolean) {
   const isPinched = pinch > 1;
   return {
     isPinched,
-    width: isPinched ? root.clientWidth : window.innerWidth,
     windowHeight: wholePx(isPinched ? root.clientHeight : window.innerHeight),
     documentHeight: wholePx(root.clientHeight),
     screenHeight: Math.max(wholePx(screen.height), wholePx(screen.availHeight), ios ? wholePx(window.outerHeight) : 0),
@@ -129,9 +129,10 @@ function readSizes(ios: boolean) {
  */
 function readPinch(visual: VisualViewport | null): number {
   if (!visual || visual.scale <= 1 || !isSafari()) return 1;
-  // The scale alone can't tell: on an iPhone, the zoom from Safari's menu may be part of it.
-  const pinch = document.documentElement.clientWidth / visual.width;
-  return pinch > MIN_PINCH ? pinch : 1;
+  // The scale alone can't tell: on an iPhone, the zoom from Safari's menu may be part of it. With that, these two widths
+  // can differ by a pixel.
+  const { clientWidth } = document.documentElement;
+  return visual.width < clientWidth - 1 ? clientWidth / visual.width : 1;
 }
 
 function wholePx(size: number | undefined): number {

@@ -6,7 +6,7 @@ import { clamp } from "../../numbers";
 
 /** How much of the layout must be covered to mean a keyboard: with a focused field, and on iOS just before. */
 const KEYBOARD_GAP_PX = 32;
-const IOS_KEYBOARD_GAP_PX = 96;
+export const IOS_KEYBOARD_GAP_PX = 96;
 /** A height below this is a glitch of the keyboard's animation. */
 const MIN_PLAUSIBLE_HEIGHT_PX = 200;
 const IOS_TOOLBAR_MIN_PX = 2;
