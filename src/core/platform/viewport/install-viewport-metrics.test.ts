@@ -11,12 +11,10 @@ const ANDROID = { userAgent: USER_AGENTS.android, maxTouchPoints: 5 };
 const IPHONE = { userAgent: USER_AGENTS.iphone, maxTouchPoints: 5, vendor: "Apple Computer, Inc." };
 const MAC = { userAgent: USER_AGENTS.mac, vendor: "Apple Computer, Inc." };
 
-function tellSizes(height: number, { visual = height, top = 0, width = 390, visualWidth = 390, scale = 1 } = {}) {
-  vi.spyOn(root, "clientWidth", "get").mockReturnValue(width);
-  vi.stubGlobal("innerWidth", visualWidth);
+function tellSizes(height: number, { visual = height, top = 0, width = 390, scale = 1 } = {}) {
+  vi.stubGlobal("innerWidth", width);
   vi.stubGlobal("innerHeight", height);
-  const visualViewport = { width: visualWidth, height: visual, offsetTop: top, scale };
-  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), visualViewport));
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { width, height: visual, offsetTop: top, scale }));
 }
 
 function resize(...sizes: Parameters<typeof tellSizes>) {
@@ -27,9 +25,9 @@ function resize(...sizes: Parameters<typeof tellSizes>) {
 
 /** As Safari tells it: the window shrinks as well, in whole pixels, and only the document keeps its size. */
 function pinch(scale: number, { visual = 844, top = 0 } = {}) {
+  vi.spyOn(root, "clientWidth", "get").mockReturnValue(390);
   vi.spyOn(root, "clientHeight", "get").mockReturnValue(844);
-  const visualWidth = Math.round(390 / scale);
-  resize(Math.floor(844 / scale), { visual: Math.round(visual / scale), top, visualWidth, scale });
+  resize(Math.round(844 / scale), { visual: Math.round(visual / scale), top, width: Math.round(390 / scale), scale });
 }
 
 function openPage(device: object, screenHeight = 844) {
@@ -122,8 +120,10 @@ test("an iPhone's keyboard moves nothing on an enlarged page until it closes", (
   resize(844, { visual: 500, top: 200 });
   const place = () => ["--app-vh", "--app-vv-top"].map(variable);
   expect(place()).toEqual(["500px", "200px"]);
+  // As a pinch begins, it can't be told from a page zoom, and takes off a pixel.
+  pinch(1.002, { visual: 500, top: 200 });
   pinch(2, { visual: 500, top: 40 });
-  expect(place()).toEqual(["500px", "200px"]);
+  expect(place()).toEqual(["499px", "200px"]);
   field.blur();
   pinch(2);
   expect(place()).toEqual(["844px", ""]);
@@ -135,7 +135,8 @@ test("an iPhone's keyboard moves nothing on an enlarged page until it closes", (
 test("an iPhone's own page zoom is no pinch, although it has a scale, too", () => {
   openPage(IPHONE).field.focus();
   fakeDevice(IPHONE, ["(pointer: coarse)"]);
-  resize(734, { visual: 430, width: 340, visualWidth: 339.1, scale: 1.15 });
+  vi.spyOn(root, "clientWidth", "get").mockReturnValue(340);
+  resize(734, { visual: 430, width: 339.1, scale: 1.15 });
   expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([true, "430px"]);
 });
 

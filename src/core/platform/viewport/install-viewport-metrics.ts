@@ -9,6 +9,8 @@ import { createViewportStyles } from "./viewport-styles";
 const FIELD_TOUCH_WINDOW_MS = 1200;
 /** An iPhone that comes back from another app's keyboard grows within this time, and tells nobody (WebKit bug 317749). */
 const LATE_GROWTH_MS = [100, 400, 900];
+/** Safari rounds widths, such as those under a page zoom: two that differ by no more than this are the same. */
+const ROUNDING_PX = 1;
 
 /** Keeps the usable height, the keyboard and the safe area in style variables. Returns the function that stops it. */
 export function installViewportMetrics(mount: HTMLElement): () => void {
@@ -25,10 +27,9 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
 
   function update(): void {
     const sizes = readSizes(ios);
-    // In Safari, the window's own width shrinks when two fingers enlarge the page.
-    const width = root.clientWidth;
+    const width = sizes.isPinched ? root.clientWidth : window.innerWidth;
     // A keyboard never changes the width, and without a touch screen a shorter window is just a shorter window.
-    const wasResized = width !== stable.width || (!ios && getTouchPoints() === 0);
+    const wasResized = Math.abs(width - stable.width) > ROUNDING_PX || (!ios && getTouchPoints() === 0);
     if (wasResized) forgetStableHeight();
 
     const metrics = computeViewportMetrics({
@@ -129,10 +130,9 @@ function readSizes(ios: boolean) {
  */
 function readPinch(visual: VisualViewport | null): number {
   if (!visual || visual.scale <= 1 || !isSafari()) return 1;
-  // The scale alone can't tell: on an iPhone, the zoom from Safari's menu may be part of it. With that, these two widths
-  // can differ by a pixel.
+  // The scale alone can't tell: on an iPhone, the zoom from Safari's menu may be part of it.
   const { clientWidth } = document.documentElement;
-  return visual.width < clientWidth - 1 ? clientWidth / visual.width : 1;
+  return visual.width < clientWidth - ROUNDING_PX ? clientWidth / visual.width : 1;
 }
 
 function wholePx(size: number | undefined): number {
