@@ -114,6 +114,23 @@ test("a message and a file that are sent before the session is resumed go out on
   expect(gateway.received("send")).toMatchObject([{ to: boris.id, text: "Иду" }]);
 });
 
+/** The last Chromium for Windows 7 and 8 lacks these. */
+function behaveLikeChromium109(): void {
+  for (const name of ["with", "toSpliced", "toSorted"]) Reflect.deleteProperty(Array.prototype, name);
+}
+
+test("a text goes out once over several returns, also on Windows 7", async ({ anna, boris, gateway, openAs }) => {
+  const page = await openAs(anna, { prepare: (page) => page.addInitScript(behaveLikeChromium109) });
+  await openChatToWrite(page, boris);
+  const texts = ["Еду", "Жди", "Я тут"];
+  for (const text of texts) {
+    await say(page, text);
+    await expect(page.locator(".msg", { hasText: text })).toContainText("✓");
+    await lookAwayAndBack(page);
+  }
+  expect(gateway.received("send").map(({ text }) => text)).toEqual(texts);
+});
+
 test("an edit, a reaction and a deletion made before the session is resumed are made once it is", async ({
   anna,
   boris,

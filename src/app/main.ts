@@ -12,6 +12,29 @@ import { openEarlyGateway } from "../realtime/connection/early-gateway";
 /** How long the app may wait for the tabs' lock. Another tab can hold that for ever. */
 const LOCK_WAIT_MS = 30;
 
+/**
+ * Chromium 109, the last one for Windows 7 and 8, lacks these methods. Without them every answer of the server would
+ * fail, and each text would go out again at every return to the tab.
+ */
+const NEWER_ARRAY_METHODS = {
+  with(this: unknown[], index: number, value: unknown) {
+    const copy = Array.from(this);
+    const offset = Math.trunc(index) || 0;
+    const place = offset < 0 ? copy.length + offset : offset;
+    if (!(place in copy)) throw new RangeError(`Invalid index: ${index}`);
+    copy[place] = value;
+    return copy;
+  },
+  toSpliced(this: unknown[], ...change: Parameters<unknown[]["splice"]>) {
+    const copy = Array.from(this);
+    copy.splice(...change);
+    return copy;
+  },
+  toSorted(this: unknown[], compare?: (a: unknown, b: unknown) => number) {
+    return Array.from(this).sort(compare);
+  },
+};
+
 async function start(): Promise<void> {
   reportReturns();
   const restored = restoreLostValues(deviceStorage);
@@ -29,6 +52,9 @@ async function start(): Promise<void> {
   }
 }
 
+for (const [name, value] of Object.entries(NEWER_ARRAY_METHODS))
+  if (!(name in Array.prototype))
+    Object.defineProperty(Array.prototype, name, { value, writable: true, configurable: true });
 applySkin(loadStoredSkin());
 // Chromium's title bar takes no colour before the first paint, which a minimised window puts off.
 // Firefox can be set to have no observer.
