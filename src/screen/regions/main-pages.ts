@@ -28,7 +28,7 @@ export function createMainPages({ host, actions, redraw }: MainPagesOptions) {
 
   function renderLazyPage(state: AppState, name: Exclude<PageName, "main">, entered: boolean): void {
     const placeholder = name === "help" ? HELP_PLACEHOLDER : PAGE_PLACEHOLDER;
-    const loadPage = async () => (await import("./page-loaders")).mainPageLoaders(actions)[name]();
+    const loadPage = async () => (await import("./page-loaders")).loadMainPage(name, actions);
     slots[name] ??= createPageSlot({ loadPage, placeholder, takesFocus: true, redraw });
     slots[name].show(host, state, entered);
   }

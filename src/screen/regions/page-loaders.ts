@@ -3,70 +3,49 @@ import type { AppActions } from "../../core/model/app-actions";
 import type { PageName } from "../../core/model/app-state";
 import type { ChatKind, ChatTarget, RoomKind } from "../../core/model/chat-target";
 
-type PageLoader = () => Promise<PageHandle>;
-
-const importHelpPage = () => import("../../pages/help/help-page");
-const importCreatePages = () => import("../../pages/create-pages");
-const importProfilePage = () => import("../../pages/profile/profile-page");
-const importSessionsPage = () => import("../../pages/sessions/sessions-page");
-const importContactPage = () => import("../../pages/contact-page");
-const importRoomPage = () => import("../../pages/room/room-page");
-const importSearchPage = () => import("../../pages/search/search-page");
-const importFilesPage = () => import("../../files/page/files-page");
-
-/** Fetches their code ahead of the first look, which would otherwise begin with an empty screen. */
-export function preloadPages(): void {
-  const imports = [
-    importHelpPage,
-    importCreatePages,
-    importProfilePage,
-    importSessionsPage,
-    importContactPage,
-    importRoomPage,
-    importSearchPage,
-    importFilesPage,
-  ];
-  for (const importPage of imports) importPage().catch(() => {});
+interface PageHost {
+  actions: AppActions;
+  /** What "open the chat" does on the page of a contact, a group or a board. */
+  openChat: (target: ChatTarget) => void;
 }
 
-/** The pages about a contact, a group and a board, which both the main area and the right panel show. */
-function detailPageLoaders(actions: AppActions, openChat: (target: ChatTarget) => void): Record<ChatKind, PageLoader> {
-  const roomLoader = (kind: RoomKind) => async () =>
-    (await importRoomPage()).createRoomPage(kind, {
-      ...actions,
-      onOpenChat: (id) => openChat({ kind, id }),
-      onOpenFiles: () => actions.onSetPage("files"),
-      onRemoveMember: actions.onRoomMemberRemove,
-      onWriteToggle: actions.onRoomWriteToggle,
-      onRefresh: actions.onRoomRefresh,
-      onInfoSave: actions.onRoomInfoSave,
-      onLeave: actions.onRoomLeave,
-      onDisband: actions.onRoomDisband,
-    });
+/** Fetches a page's code and returns its factory, so that the code can come long before the page is made. */
+type PageLoader = () => Promise<(host: PageHost) => PageHandle>;
 
-  return {
-    dm: async () => (await importContactPage()).createUserPage({ onOpenChat: (id) => openChat({ kind: "dm", id }) }),
-    group: roomLoader("group"),
-    board: roomLoader("board"),
+const loadRoomPage =
+  (kind: RoomKind): PageLoader =>
+  async () => {
+    const { createRoomPage } = await import("../../pages/room/room-page");
+    return ({ actions, openChat }) =>
+      createRoomPage(kind, {
+        ...actions,
+        onOpenChat: (id) => openChat({ kind, id }),
+        onOpenFiles: () => actions.onSetPage("files"),
+        onRemoveMember: actions.onRoomMemberRemove,
+        onWriteToggle: actions.onRoomWriteToggle,
+        onRefresh: actions.onRoomRefresh,
+        onInfoSave: actions.onRoomInfoSave,
+        onLeave: actions.onRoomLeave,
+        onDisband: actions.onRoomDisband,
+      });
   };
-}
 
-/** The pages of the main area, each fetched when it is first opened. */
-export function mainPageLoaders(actions: AppActions): Record<Exclude<PageName, "main">, PageLoader> {
-  const showChat = () => actions.onSetPage("main");
-  const details = detailPageLoaders(actions, (target) => {
-    showChat();
-    actions.onSelectTarget(target);
-  });
-
-  return {
-    help: async () => (await importHelpPage()).createHelpPage(),
-    group_create: async () =>
-      (await importCreatePages()).createGroupCreatePage({ onCreate: actions.onGroupCreate, onCancel: showChat }),
-    board_create: async () =>
-      (await importCreatePages()).createBoardCreatePage({ onCreate: actions.onBoardCreate, onCancel: showChat }),
-    profile: async () =>
-      (await importProfilePage()).createProfilePage({
+const LOADERS: Record<Exclude<PageName, "main">, PageLoader> = {
+  help: async () => (await import("../../pages/help/help-page")).createHelpPage,
+  group_create: async () => {
+    const { createGroupCreatePage } = await import("../../pages/create-pages");
+    return ({ actions }) =>
+      createGroupCreatePage({ onCreate: actions.onGroupCreate, onCancel: () => actions.onSetPage("main") });
+  },
+  board_create: async () => {
+    const { createBoardCreatePage } = await import("../../pages/create-pages");
+    return ({ actions }) =>
+      createBoardCreatePage({ onCreate: actions.onBoardCreate, onCancel: () => actions.onSetPage("main") });
+  },
+  profile: async () => {
+    const { createProfilePage } = await import("../../pages/profile/profile-page");
+    return ({ actions }) =>
+      createProfilePage({
         ...actions,
         onDraftChange: actions.onProfileDraftChange,
         onSave: actions.onProfileSave,
@@ -74,31 +53,51 @@ export function mainPageLoaders(actions: AppActions): Record<Exclude<PageName, "
         onOpenSessionsPage: () => actions.onSetPage("sessions"),
         onAvatarSelect: actions.onProfileAvatarSelect,
         onAvatarClear: actions.onProfileAvatarClear,
-      }),
-    sessions: async () =>
-      (await importSessionsPage()).createSessionsPage({
+      });
+  },
+  sessions: async () => {
+    const { createSessionsPage } = await import("../../pages/sessions/sessions-page");
+    return ({ actions }) =>
+      createSessionsPage({
         onBackToProfile: () => actions.onSetPage("profile"),
         onRefresh: actions.onSessionsRefresh,
         onLogoutOthers: actions.onSessionsLogoutOthers,
-      }),
-    user: details.dm,
-    group: details.group,
-    board: details.board,
-    search: async () =>
-      (await importSearchPage()).createSearchPage({
-        ...actions,
-        onQueryChange: actions.onSearchQueryChange,
-        onSubmit: actions.onSearchSubmit,
-      }),
-    files: async () =>
-      (await importFilesPage()).createFilesPage({
-        ...actions,
-        onClearCompleted: actions.onClearCompletedFiles,
-      }),
-  };
+      });
+  },
+  user: async () => {
+    const { createUserPage } = await import("../../pages/contact-page");
+    return ({ openChat }) => createUserPage({ onOpenChat: (id) => openChat({ kind: "dm", id }) });
+  },
+  group: loadRoomPage("group"),
+  board: loadRoomPage("board"),
+  search: async () => {
+    const { createSearchPage } = await import("../../pages/search/search-page");
+    return ({ actions }) =>
+      createSearchPage({ ...actions, onQueryChange: actions.onSearchQueryChange, onSubmit: actions.onSearchSubmit });
+  },
+  files: async () => {
+    const { createFilesPage } = await import("../../files/page/files-page");
+    return ({ actions }) => createFilesPage({ ...actions, onClearCompleted: actions.onClearCompletedFiles });
+  },
+};
+
+/** Fetches the pages' code ahead of the first look, which would otherwise begin with an empty screen. */
+export function preloadPages(): void {
+  for (const load of Object.values(LOADERS)) load().catch(() => {});
+}
+
+/** A page of the main area. A chat that is opened from it takes its place. */
+export async function loadMainPage(name: keyof typeof LOADERS, actions: AppActions): Promise<PageHandle> {
+  const createPage = await LOADERS[name]();
+  function openChat(target: ChatTarget): void {
+    actions.onSetPage("main");
+    actions.onSelectTarget(target);
+  }
+  return createPage({ actions, openChat });
 }
 
 /** The right panel has page objects of its own: opening a page never moves the panel's. */
-export function panelPageLoaders(actions: AppActions): Record<ChatKind, PageLoader> {
-  return detailPageLoaders(actions, actions.onSelectTarget);
+export async function loadPanelPage(kind: ChatKind, actions: AppActions): Promise<PageHandle> {
+  const createPage = await LOADERS[kind === "dm" ? "user" : kind]();
+  return createPage({ actions, openChat: actions.onSelectTarget });
 }

@@ -48,7 +48,7 @@ function getRightPanelShell(onClose: () => void): RightPanelShell {
 export function createRightPanel({ rightCol, actions, redraw }: RightPanelOptions) {
   const { shell, title, body } = getRightPanelShell(actions.onCloseRightPanel);
   function createSlot(kind: ChatKind): PageSlot {
-    const loadPage = async () => (await import("./page-loaders")).panelPageLoaders(actions)[kind]();
+    const loadPage = async () => (await import("./page-loaders")).loadPanelPage(kind, actions);
     // The panel must not take the focus from the composer.
     return createPageSlot({ loadPage, placeholder: PLACEHOLDER, takesFocus: false, redraw });
   }
