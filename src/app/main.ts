@@ -17,21 +17,17 @@ const LOCK_WAIT_MS = 30;
  * fail, and each text would go out again at every return to the tab.
  */
 const NEWER_ARRAY_METHODS = {
-  with(this: unknown[], index: number, value: unknown) {
-    const copy = Array.from(this);
-    const offset = Math.trunc(index) || 0;
-    const place = offset < 0 ? copy.length + offset : offset;
-    if (!(place in copy)) throw new RangeError(`Invalid index: ${index}`);
-    copy[place] = value;
-    return copy;
+  toSorted(this: unknown[], compare?: (a: unknown, b: unknown) => number) {
+    return [...this].sort(compare);
   },
   toSpliced(this: unknown[], ...change: Parameters<unknown[]["splice"]>) {
-    const copy = Array.from(this);
+    const copy = [...this];
     copy.splice(...change);
     return copy;
   },
-  toSorted(this: unknown[], compare?: (a: unknown, b: unknown) => number) {
-    return Array.from(this).sort(compare);
+  with(this: unknown[], index: number, value: unknown) {
+    if (index < -this.length || index >= this.length) throw new RangeError(`Invalid index: ${index}`);
+    return this.toSpliced(index, 1, value);
   },
 };
 
