@@ -12,9 +12,8 @@ interface PageHost {
 /** Fetches a page's code and returns its factory, so that the code can come long before the page is made. */
 type PageLoader = () => Promise<(host: PageHost) => PageHandle>;
 
-const loadRoomPage =
-  (kind: RoomKind): PageLoader =>
-  async () => {
+function roomPageLoader(kind: RoomKind): PageLoader {
+  return async () => {
     const { createRoomPage } = await import("../../pages/room/room-page");
     return ({ actions, openChat }) =>
       createRoomPage(kind, {
@@ -29,6 +28,7 @@ const loadRoomPage =
         onDisband: actions.onRoomDisband,
       });
   };
+}
 
 const LOADERS: Record<Exclude<PageName, "main">, PageLoader> = {
   help: async () => (await import("../../pages/help/help-page")).createHelpPage,
@@ -68,8 +68,8 @@ const LOADERS: Record<Exclude<PageName, "main">, PageLoader> = {
     const { createUserPage } = await import("../../pages/contact-page");
     return ({ openChat }) => createUserPage({ onOpenChat: (id) => openChat({ kind: "dm", id }) });
   },
-  group: loadRoomPage("group"),
-  board: loadRoomPage("board"),
+  group: roomPageLoader("group"),
+  board: roomPageLoader("board"),
   search: async () => {
     const { createSearchPage } = await import("../../pages/search/search-page");
     return ({ actions }) =>
