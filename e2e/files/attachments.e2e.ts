@@ -164,7 +164,7 @@ test("a document that is saved again once it was chosen arrives as it was, and a
   await confirmFiles(page);
 
   await expect(statusLine(page)).toHaveText("Ошибка загрузки: Фильм.bin (Файл не читается)", { timeout: 20_000 });
-  const reason = fileRow(page, "Фильм.bin").locator(".file-meta:visible");
+  const reason = fileRow(page, "Фильм.bin").locator(".file-chip-state");
   expect(await reason.evaluate((line) => line.scrollWidth - line.clientWidth), "the card tells all of it").toBe(0);
   const [first, second] = gateway.db.files.values();
   expect(first?.sha256).toBe(sha256(Buffer.from("План")));

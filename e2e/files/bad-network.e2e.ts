@@ -67,5 +67,5 @@ test(`on a bad network, ${FILES} files arrive whole, once and by themselves (see
       await expect.poll(arrived, { timeout: RECOVERY_MS }).toEqual(sent);
     });
   }
-  await expect(page.locator(".file-row", { hasText: "Файл загружен" })).toHaveCount(FILES);
+  await expect(page.locator(".file-row", { hasText: "Готово" })).toHaveCount(FILES);
 });

@@ -85,7 +85,7 @@ test("a holed file is an error, and the retry saves it", async ({ chatWithFile, 
   gateway.refuseDownload(404);
   gateway.loseReply("file_chunk");
   await button(page, "Скачать").click();
-  await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+  await expect(fileRow(page, NAME).locator(".file-chip-state")).toContainText("Ошибка");
   expect(await save(page, "Повторить")).toMatchObject({ digest });
 });
 

@@ -122,10 +122,10 @@ test("an upload counts as sent only once the server has it, also after a lost co
   const bytes = randomBytes(1000);
   await shareFile(page, NAME, "application/zip", bytes);
   await gateway.waitFor("file_upload_complete");
-  await expect(fileRow(page, NAME)).not.toContainText("Файл загружен");
+  await expect(fileRow(page, NAME)).not.toContainText("Готово");
   gateway.dropSockets();
   release();
-  await expect(fileRow(page, NAME)).toContainText("Файл загружен");
+  await expect(fileRow(page, NAME)).toContainText("Готово");
   expect(newestDigest(gateway)).toBe(sha256(bytes));
   expect(gateway.received("file_upload_complete")).toHaveLength(2);
 });
@@ -171,7 +171,7 @@ test("a failed upload is still a failure after the list of transfers was cleared
   gateway.refuseUpload(405);
   gateway.loseRequest("file_chunk");
   await shareFile(page, NAME, "application/zip", randomBytes(1000));
-  await expect(fileRow(page, NAME).locator(".file-chip-state")).toHaveText("Ошибка");
+  await expect(fileRow(page, NAME).locator(".file-chip-state")).toContainText("Ошибка");
 
   await openFilesPage(page);
   await page.getByRole("button", { name: "Очистить завершенные" }).click();

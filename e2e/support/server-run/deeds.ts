@@ -114,7 +114,7 @@ export async function createDeeds({ gateway, dice, page, user, friend, acquainta
       await shareFile(page, name, "application/octet-stream", bytes);
       const digest = () => [...db.files.values()].find((file) => file.name === name)?.sha256;
       await expect.poll(digest, { timeout: RECOVERY_MS }).toBe(sha256(bytes));
-      await expect(fileRow(page, name)).toContainText(/Файл загружен|Готово/);
+      await expect(fileRow(page, name)).toContainText("Готово");
     },
 
     async "gets a file"() {

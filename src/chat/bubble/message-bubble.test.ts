@@ -19,7 +19,7 @@ function draw(message: ChatMessage, state: Partial<AppState> = {}, mobileUi = fa
   const full = signedInState(state);
   const content = {
     message,
-    info: resolveAttachmentInfo(full, message, { mobileUi, history: { previewOnly: false } }),
+    info: resolveAttachmentInfo(full, message, { history: { previewOnly: false } }),
     ...describePeople(full, message),
   };
   const line = renderMessage(content, options);
@@ -74,10 +74,10 @@ test("a forward does not give away a hidden profile", () => {
 
 test.each<[Partial<FileTransfer>, string[]]>([
   [{ status: "complete", name: "scan_001.pdf" }, ["Готово", "Открыть PDF", "Скачать"]],
-  [{ status: "error", url: "blob:own-copy", name: "a.zip" }, ["Ошибка", "Повторить"]],
+  [{ status: "error", url: "blob:own-copy", name: "a.zip" }, ["Ошибка: неизвестно", "Повторить"]],
   [{ status: "rejected", url: "blob:own-copy", name: "a.zip" }, ["Отклонено", "Скачать"]],
   [{ status: "uploading", progress: 37.6, name: "a.zip" }, ["Загрузка 38%", "Загружается"]],
-  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Доступен", "Скачать"]],
+  [{ status: "offering", url: "javascript:alert(1)", name: "a.zip" }, ["Ожидание отправителя", "Скачать"]],
   [
     { status: "offering", url: "blob:own-copy", name: "a.zip", direction: "out" },
     ["Ожидание подтверждения", "Скачать"],
@@ -91,16 +91,16 @@ test("a file that failed to leave is not marked as sent, though the server has i
 });
 
 test.each([
-  ["the message that sent it", outgoing(1), [`Приняли: ${PEER_ID}`]],
-  ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), ["Приняли: 300-000-003"]],
-  ["a copy in a room", outgoing(1, { room: "g-1" }), []],
-  ["a copy that came back", incoming(1), []],
-])("a message names only its own recipients among those who have accepted the file: %s", (_, message, lines) => {
+  ["the message that sent it", outgoing(1), `Приняли: ${PEER_ID}`],
+  ["a copy for somebody else", outgoing(1, { to: "300-000-003" }), "Приняли: 300-000-003"],
+  ["a copy in a room", outgoing(1, { room: "g-1" }), "Отправлено"],
+  ["a copy that came back", incoming(1), "Отправлено"],
+])("a message names only its own recipients among those who have accepted the file: %s", (_, message, state) => {
   const attachment = { kind: "file", name: "a.zip", size: 1, fileId: "f1" } as const;
   const acceptedBy = [PEER_ID, "300-000-003"];
-  const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, acceptedBy });
+  const transfer = fileTransfer({ id: "f1", direction: "out", peer: PEER_ID, status: "uploaded", acceptedBy });
   const { texts } = draw({ ...message, attachment }, { fileTransfers: [transfer] });
-  expect(texts(".file-meta").filter((text) => text.startsWith("Приняли"))).toEqual(lines);
+  expect(texts(".file-chip-state")).toEqual([state]);
 });
 
 test.each([

@@ -15,6 +15,7 @@ export type ChatLineItem =
 export interface LineWindow extends AttachmentContext {
   state: ChatState;
   msgs: readonly ChatMessage[];
+  mobileUi: boolean;
   boardUi: boolean;
   /** The messages to draw: from `virtualStart` up to, but without, `virtualEnd`. */
   virtualStart: number;

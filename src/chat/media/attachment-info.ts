@@ -1,5 +1,5 @@
 import { detectFileKind, type FileKind } from "../../core/format/files/file-kind";
-import { formatTransferStatus, isTransferActive } from "../../core/format/files/transfer-status";
+import { isTransferActive } from "../../core/format/files/transfer-status";
 import type { FileOffer, FileTransfer } from "../../core/model/files";
 import { isFailedOwnTransfer, stageOfTransfer, UNNAMED_FILE } from "../../core/model/files";
 import { type ChatMessage, type FileAttachment, fileOf, type MessageStatus } from "../../core/model/message";
@@ -27,7 +27,6 @@ export interface AttachmentInfo {
   receivedBy: string;
   /** Only while there is no transfer. */
   offer: FileOffer | null;
-  statusLine: string;
   kind: FileKind;
   isImage: boolean;
   isVideo: boolean;
@@ -60,12 +59,6 @@ function safeAddress(address: string | undefined, localOnly: boolean): string | 
   return sanitizeMediaUrl(address);
 }
 
-function describeStatus(transfer: FileTransfer | null, offer: FileOffer | null, mobileUi: boolean): string {
-  if (transfer) return isTransferActive(transfer) ? "" : formatTransferStatus(transfer);
-  if (!offer) return "";
-  return mobileUi ? "Входящий файл (принять в «Файлы»)" : "Входящий файл (принять в «Файлы» / F7)";
-}
-
 function waitingMarkOf(
   { status }: ChatMessage,
   transfer: FileTransfer | null,
@@ -78,7 +71,6 @@ function waitingMarkOf(
 }
 
 export interface AttachmentContext {
-  mobileUi: boolean;
   /** While a chat shows only a preview of its history, it must not start downloads of its own. */
   history: { previewOnly: boolean };
 }
@@ -86,7 +78,7 @@ export interface AttachmentContext {
 export function resolveAttachmentInfo(
   state: ChatState,
   message: ChatMessage,
-  { mobileUi, history }: AttachmentContext,
+  { history }: AttachmentContext,
 ): AttachmentInfo | null {
   const attachment = fileOf(message);
   if (!attachment) return null;
@@ -114,7 +106,6 @@ export function resolveAttachmentInfo(
     acceptedBy: listRecipients(message, transfer, transfer?.acceptedBy),
     receivedBy: listRecipients(message, transfer, transfer?.receivedBy),
     offer,
-    statusLine: describeStatus(transfer, offer, mobileUi),
     kind,
     isImage: kind === "image",
     isVideo: kind === "video",

@@ -7,6 +7,7 @@ import type { AttachmentInfo } from "./attachment-info";
 
 interface Stage {
   stateTone: "idle" | "active" | "done" | "error";
+  /** The only words about the state: the card has one line for them. */
   stateLabel: string;
   downloadLabel: string;
   downloadDisabled: boolean;
@@ -23,21 +24,24 @@ function stage(stateTone: Stage["stateTone"], stateLabel: string, downloadLabel 
   return { stateTone, stateLabel, downloadLabel, downloadDisabled: false };
 }
 
-function describeStage({ offer, transfer, hasProgress, url, fileId }: AttachmentInfo): Stage {
-  const status = transfer?.status;
+function describeStage({ offer, transfer, hasProgress, url, fileId, acceptedBy, receivedBy }: AttachmentInfo): Stage {
   if (offer) return stage("idle", "Нужно принять", "Принять");
-  if (transfer && hasProgress) {
+  if (!transfer) return stage("idle", fileId ? "Доступен" : "Файл");
+  const { status } = transfer;
+  if (hasProgress) {
     const downloadLabel = status === "uploading" ? "Загружается" : "Скачивается";
     return { ...stage("active", formatTransferProgress(transfer), downloadLabel), downloadDisabled: true };
   }
+  const statusText = formatTransferStatus(transfer);
   // A failed upload has an address too, that of the user's own copy, so the error is asked about first.
-  if (status === "error") return stage("error", "Ошибка", "Повторить");
-  if (status === "rejected") return { ...stage("error", "Отклонено"), downloadDisabled: true };
+  if (status === "error") return stage("error", statusText, "Повторить");
+  if (status === "rejected") return { ...stage("error", statusText), downloadDisabled: true };
   // So has an own file whose offer the server has not answered yet.
-  if (transfer && stageOfTransfer(transfer) === "unanswered") return stage("idle", formatTransferStatus(transfer));
-  if (status === "complete" || url) return stage("done", "Готово");
-  if (status === "uploaded") return stage("done", "Отправлено");
-  return stage("idle", fileId ? "Доступен" : "Файл");
+  if (stageOfTransfer(transfer) === "unanswered") return stage("idle", statusText);
+  const recipients = (receivedBy && `Получили: ${receivedBy}`) || (acceptedBy && `Приняли: ${acceptedBy}`);
+  if (status === "complete" || url) return stage("done", recipients || "Готово");
+  if (status === "uploaded") return stage("done", recipients || "Отправлено");
+  return stage("idle", statusText);
 }
 
 export function describeFileRowState(info: AttachmentInfo): FileRowState {

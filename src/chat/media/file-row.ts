@@ -1,4 +1,4 @@
-import { buildElement, classNames, presentIf } from "../../core/dom/build-element";
+import { buildElement, classNames } from "../../core/dom/build-element";
 import { fileBadge } from "../../core/format/files/file-badge";
 import { isVoiceNoteName } from "../../core/format/files/file-kind";
 import { shortenFileName } from "../../core/format/files/file-name";
@@ -41,26 +41,17 @@ function renderFileTitle({ name, mime }: AttachmentInfo, boardUi: boolean): HTML
 }
 
 /** Whatever there is to tell, it takes one line: a second one would come and go, and move the whole chat each time. */
-function renderFileChips(info: AttachmentInfo, row: FileRowState): HTMLElement {
-  const { size, transfer, hasProgress, statusLine, acceptedBy, receivedBy } = info;
-  const accepted = acceptedBy && `Приняли: ${acceptedBy}`;
-  const received = receivedBy && `Получили: ${receivedBy}`;
-  /** What says more than the name of the state, if anything does. */
-  const detail = row.stateTone === "done" ? received || accepted : transfer && statusLine;
-
+function renderFileChips({ size, transfer, hasProgress }: AttachmentInfo, row: FileRowState): HTMLElement {
   const kindChip = { class: `file-chip file-chip-kind file-chip-${row.badgeKind}` };
   const stateChip = {
     class: `file-chip file-chip-state file-chip-${row.stateTone}`,
+    // A long text is cut off. That of a running transfer is short, and changes in place.
+    title: hasProgress ? null : row.stateLabel,
     "data-progress-of": hasProgress ? transfer?.localId : null,
-    hidden: presentIf(Boolean(detail)),
   };
-  const lines = [`Размер: ${formatFileSize(size)}`, statusLine, accepted, received].filter(Boolean);
   return buildElement("div", { class: "file-chip-row", "aria-label": "Состояние файла" }, [
     buildElement("span", kindChip, [row.kindLabel]),
     buildElement("span", stateChip, [row.stateLabel]),
-    ...lines.map((line) =>
-      buildElement("div", { class: "file-meta", title: line, hidden: presentIf(line !== detail) }, [line]),
-    ),
     size > 0 && buildElement("span", { class: "file-chip file-chip-size" }, [formatFileSize(size)]),
   ]);
 }
