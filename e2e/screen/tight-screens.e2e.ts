@@ -1,11 +1,13 @@
-import { expect, type Locator, type Page } from "@playwright/test";
+import { chromium, expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { afterPaint, composer, openChat, openChatToWrite, sendButton } from "../support/chat";
 import { standInMeetingService } from "../support/device/meeting";
+import { fileRow, shareFile } from "../support/files";
 import { test } from "../support/fixture";
 import { chatRow, sidebarTab, statusLine } from "../support/locators";
 import { chooseFromMenu, menu, openMenuOn } from "../support/menus";
 import { openPage } from "../support/pages";
+import { signIn } from "../support/sign-in";
 import { openInViewer, viewer } from "../support/viewer";
 
 const confirmButton = (page: Page) => page.getByRole("button", { name: "Отправить", exact: true });
@@ -340,3 +342,35 @@ for (const [id, place] of [
     await expectFieldInSight(page, id);
   });
 }
+
+test("a file's state is shown whole where the browser enlarges small text", async ({
+  anna,
+  boris,
+  gateway,
+  baseURL,
+  launchOptions,
+}) => {
+  const args = [...(launchOptions.args ?? []), "--blink-settings=minimumFontSize=20"];
+  await using browser = await chromium.launch({ ...launchOptions, args });
+  const page = await browser.newPage({ baseURL });
+  await page.goto("/");
+  await signIn(page, anna);
+  await openChatToWrite(page, boris);
+  for (const name of ["План.zip", "Вид.jpg"]) {
+    gateway.loseRequest("file_offer");
+    await shareFile(page, name, "", Buffer.from("a"));
+    const offers = () => gateway.received("file_offer");
+    await expect.poll(() => offers().at(-1)?.name).toBe(name);
+    gateway.push(anna, { ...offers().at(-1), type: "file_offer_result", ok: false, reason: "too_many_offers" });
+    const state = fileRow(page, name).locator(".file-chip-state");
+    await expect(state).toContainText("Ошибка");
+    const hiddenPx = await state.evaluate((chip) => {
+      const words = document.createRange();
+      words.selectNodeContents(chip);
+      const text = words.getBoundingClientRect();
+      const line = (chip.parentElement ?? chip).getBoundingClientRect();
+      return Math.max(line.top - text.top, text.bottom - line.bottom);
+    });
+    expect(hiddenPx, name).toBeLessThanOrEqual(0);
+  }
+});
