@@ -1,6 +1,6 @@
 import { createElementCache } from "../../core/dom/reconcile";
 import { sameInputs } from "../../core/same-inputs";
-import { getActivePlayer } from "../voice/voice-playback";
+import { getLatestPlayer } from "../voice/voice-playback";
 
 /** A line as data: while its key and inputs stay the same, so does its element. */
 export interface LineModel {
@@ -130,7 +130,7 @@ export function createLineKeeper() {
    * was, with its player.
    */
   function findPlayerSlot(chatKey: string, key: LineModel["key"]): Slot | undefined {
-    const line = getActivePlayer()?.closest(".msg");
+    const line = getLatestPlayer()?.closest(".msg");
     const slot = line ? slotOfLine.get(line) : undefined;
     return slot?.chatKey === chatKey && slot.drawn?.model.key === key ? slot : undefined;
   }

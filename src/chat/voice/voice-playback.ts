@@ -15,7 +15,7 @@ const SNAP_DISTANCE = 0.25;
 const AUTOPLAY_INTENT_MS = 30_000;
 
 /** The sound that plays or has played last. */
-let activeVoice: { audio: HTMLAudioElement; player: HTMLElement } | null = null;
+let latestVoice: { audio: HTMLAudioElement; player: HTMLElement } | null = null;
 let autoplayIntent: { fileId: string; at: number } | null = null;
 
 function snapRate(value: unknown): number {
@@ -43,7 +43,7 @@ export function applyVoicePlaybackRate(audio: HTMLAudioElement): void {
 /** Nothing goes on playing, nor starts once its file has arrived. */
 export function pauseActiveVoicePlayback(): void {
   autoplayIntent = null;
-  activeVoice?.audio.pause();
+  latestVoice?.audio.pause();
 }
 
 /**
@@ -52,8 +52,8 @@ export function pauseActiveVoicePlayback(): void {
  */
 export function setActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLElement): void {
   if (audio.parentElement === document.body) return;
-  if (activeVoice?.audio !== audio) activeVoice?.audio.pause();
-  activeVoice = { audio, player };
+  if (latestVoice?.audio !== audio) latestVoice?.audio.pause();
+  latestVoice = { audio, player };
   document.body.append(audio);
 }
 
@@ -62,8 +62,8 @@ export function clearActiveVoicePlayback(audio: HTMLAudioElement, player: HTMLEl
 }
 
 /** The player of the sound that plays or has played last. Its line may have left the page meanwhile. */
-export function getActivePlayer(): HTMLElement | null {
-  return activeVoice?.player ?? null;
+export function getLatestPlayer(): HTMLElement | null {
+  return latestVoice?.player ?? null;
 }
 
 function hasLineOf({ conversations }: AppState, transfer: FileTransfer | undefined): boolean {
@@ -88,9 +88,9 @@ export function installVoiceEnd(store: Store): void {
   store.subscribe(() => {
     const [former, state] = [before, store.get()];
     before = state;
-    if (!activeVoice || activeVoice.audio.paused) return;
+    if (!latestVoice || latestVoice.audio.paused) return;
     const isCalled = state.modal?.kind === "call";
-    if (isSessionOver(state) || isCalled || isDeleted(activeVoice.audio.src, former, state)) pauseActiveVoicePlayback();
+    if (isSessionOver(state) || isCalled || isDeleted(latestVoice.audio.src, former, state)) pauseActiveVoicePlayback();
   });
 }
 

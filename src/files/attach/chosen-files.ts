@@ -55,8 +55,8 @@ async function copyFile(file: File): Promise<File | null> {
 
 /**
  * Copies chosen files, since a document that is saved again before it has been sent arrives damaged or not at all. And
- * Android lets a file from the cloud be read only once, from its first byte to its last: there, nothing else may read a
- * file before its copy is made.
+ * Android lets a file from the cloud be read only once, from its first byte to its last (Chromium bug 40123366): there,
+ * nothing else may read a file before its copy is made.
  */
 export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
   const turns: Promise<unknown>[] = [];

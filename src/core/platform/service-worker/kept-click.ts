@@ -1,7 +1,7 @@
 /**
  * An iPhone brings a suspended app forward without a word of the notification that was tapped. It hides the app from its
- * worker, or loses what the worker posts there (WebKit bug 268797). So the worker leaves each click in a cache, too, where
- * the page looks when it comes into view.
+ * worker (WebKit bug 259212), or loses what the worker posts there (WebKit bug 268797). So the worker leaves each click in
+ * a cache, too, where the page looks when it comes into view.
  */
 import { asRecord } from "../../readers";
 import { readPrefsEntry, writePrefsEntry } from "./prefs-cache";

@@ -26,7 +26,7 @@ const canShare = (files: File[]) => "canShare" in navigator && navigator.canShar
 
 /**
  * On iOS, download links work only in Safari itself. In a home-screen app, the file takes the app's place, with no way
- * back. Chrome saves one of several files, and a page that another app shows saves none.
+ * back (WebKit bugs 236943 and 275288). Chrome saves one of several files, and a page that another app shows saves none.
  */
 export function isSavingBySheet(): boolean {
   if (isIosStandalone()) return true;
