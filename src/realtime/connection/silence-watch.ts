@@ -3,7 +3,9 @@ import type { OutgoingFrame } from "../../core/model/frames/gateway-message";
 import { MINUTE_MS } from "../../core/units";
 
 const CHECK_MS = 5000;
-const MAX_SILENT_CHECKS = 9;
+const MAX_SILENCE_MS = 45_000;
+/** After a change of networks, an answer that was not waited for before may take so long. */
+const MAX_SILENCE_AFTER_RETURN_MS = 15_000;
 const SLEEP_MS = 2 * MINUTE_MS;
 /** The browser tells of the network's return somewhat late. */
 const RETURN_MS = 1000;
@@ -34,8 +36,8 @@ export function watchForSilence(
   { isKept, onDeadRoute, onDoubt }: SilenceWatchOptions,
 ) {
   const awaited: OutgoingFrame[] = [];
-  let silentChecks = 0;
-  let maxSilentChecks = MAX_SILENT_CHECKS;
+  let silentMs = 0;
+  let maxSilenceMs = MAX_SILENCE_MS;
   let backlog = 0;
   let checkedAt = Date.now();
   let heardAt = 0;
@@ -63,19 +65,19 @@ export function watchForSilence(
     isDoubted = true;
     // The system repeats what has got lost after pauses that double. So if the path is alive, the answer comes before it
     // has taken as long again.
-    if (!carriesFile()) maxSilentChecks = Math.min(MAX_SILENT_CHECKS, 2 * silentChecks + 3);
+    if (!carriesFile()) maxSilenceMs = Math.min(MAX_SILENCE_MS, 2 * silentMs + MAX_SILENCE_AFTER_RETURN_MS);
   }
 
-  // Counts silent checks and not the time since the last frame. A page that was frozen for minutes would otherwise give
-  // up a good connection, before it has handled the frames that came in meanwhile.
+  // Adds up the checks and doesn't take the time since the last frame. A page that was frozen for minutes would otherwise
+  // give up a good connection, before it has handled the frames that came in meanwhile.
   const timer = setInterval(() => {
     const left = socket.bufferedAmount;
     // Only a backlog that shrinks in steps proves that bytes get through. One that is empty does not: the operating
     // system takes small frames from the browser even when the path is dead.
     const isDraining = left > 0 && left < backlog;
     backlog = left;
-    silentChecks = awaited.length === 0 || isDraining ? 0 : silentChecks + 1;
-    if (silentChecks > maxSilentChecks) onDeadRoute();
+    silentMs = awaited.length === 0 || isDraining ? 0 : silentMs + CHECK_MS;
+    if (silentMs > maxSilenceMs) onDeadRoute();
     else if (isDoubted && !isNeeded()) onDoubt();
     else if (Date.now() - checkedAt > SLEEP_MS) doubt();
     checkedAt = Date.now();
@@ -95,8 +97,8 @@ export function watchForSilence(
     onHeard(type: string): void {
       noteFile(type);
       heardAt = Date.now();
-      silentChecks = 0;
-      maxSilentChecks = MAX_SILENT_CHECKS;
+      silentMs = 0;
+      maxSilenceMs = MAX_SILENCE_MS;
       isDoubted = false;
       const index = awaited.findIndex((frame) => type === "error" || traitsOf(frame).answers?.includes(type));
       if (index >= 0) awaited.splice(index, 1);
