@@ -5,6 +5,8 @@ import { HOUR_MS, MINUTE_MS } from "../core/units";
 import { withoutLines } from "../persistence/messages/local-removal";
 import { withHold } from "../persistence/outbox/outbox-lines";
 import { saveOutboxForUser } from "../persistence/outbox/outbox-store";
+import { USER_AGENTS } from "../testing/fakes/fake-device";
+import { FakeSocket } from "../testing/fakes/fake-socket";
 import { setPageHidden } from "../testing/fakes/fake-tabs";
 import { limitDeviceStorage } from "../testing/fakes/storage-quota";
 import { outboxEntry, PEER_ID, PEER_KEY, SELF_ID } from "../testing/messages";
@@ -329,18 +331,24 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     expect(ownLines(tab)).toEqual(["one: 1", "two: 2", "two: 3"]);
   });
 
-  test.each([
-    ["still arrive after the return are not repeated, and hold up the next one no longer", true],
-    ["were lost are repeated when they can't arrive any more", false],
-  ])("that %s", async (_, isArriving) => {
-    const { server, openTab, run } = simulateBrowser();
-    server.faults.isPathSlow = true;
-    const tab = await openTab();
+  /** "one" was written into a dead path, and its user returns from another tab. */
+  async function returnWithLostText() {
+    const browser = simulateBrowser();
+    browser.server.faults.isPathSlow = true;
+    const tab = await browser.openTab();
     tab.say("one");
     await vi.advanceTimersByTimeAsync(4000);
     setPageHidden(true);
     await vi.advanceTimersByTimeAsync(2000);
     setPageHidden(false);
+    return { ...browser, tab };
+  }
+
+  test.each([
+    ["still arrive after the return are not repeated, and hold up the next one no longer", true],
+    ["were lost are repeated when they can't arrive any more", false],
+  ])("that %s", async (_, isArriving) => {
+    const { server, tab, run } = await returnWithLostText();
     await run(1000);
     tab.say("two");
     await run(7000);
@@ -350,6 +358,54 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     expect(server.texts()).toEqual(isArriving ? ["one", "two"] : []);
     await run(12_000);
     expect(server.texts()).toEqual(["one", "two"]);
+  });
+
+  test.each([
+    ["in the hidden tab, which then gives its connection up", USER_AGENTS.windows, ["connected", 2]],
+    ["at the next look on an iPhone, which may stop a hidden tab", USER_AGENTS.iphone, ["disconnected", 1]],
+  ])("that were lost are repeated when the wait is over: %s", async (_, userAgent, hidden) => {
+    vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
+    const write = vi.spyOn(FakeSocket.prototype, "send");
+    const countWrites = () => write.mock.calls.filter(([frame]) => frame.includes(`"one"`)).length;
+    const { tab, run } = await returnWithLostText();
+    await run(7000);
+    setPageHidden(true);
+    const { conn } = tab.store.get();
+    await run(10_000);
+    expect([conn, countWrites()]).toEqual(hidden);
+    expect(tab.store.get().conn).toBe("disconnected");
+    setPageHidden(false);
+    await run(1000);
+    expect(countWrites()).toBe(2);
+  });
+
+  test("are waited for anew after another outage", async () => {
+    const { server, run } = await returnWithLostText();
+    await run(7000);
+    server.drop();
+    await run(15_000);
+    server.serveLate();
+    await run(20_000);
+    expect(server.texts()).toEqual(["one"]);
+  });
+
+  test("bring no hidden tab back online whose user has left before the history came", async () => {
+    const { server, openTab, settle } = simulateBrowser();
+    const { store, say } = await openTab();
+    say("one");
+    for (const hidden of [true, false]) {
+      setPageHidden(hidden);
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    server.serve(1);
+    await settle();
+    server.serve(1);
+    server.deliver();
+    await settle();
+    expect(store.get().authed).toBe(true);
+    setPageHidden(true);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(store.get().conn).toBe("disconnected");
   });
 });
 

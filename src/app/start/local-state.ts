@@ -8,6 +8,7 @@ export function wireLocalState({ store, send, reportIncident, features }: AppCon
     store,
     send,
     reportIncident,
+    keepWhileHidden: (isNeeded) => features.gateway.keepWhileHidden("texts", isNeeded),
     catchUp: features.historyFeature.catchUp,
     getComposerText: features.composerInputStateFeature.getComposerText,
     setComposerText: features.composerInputStateFeature.setComposerText,

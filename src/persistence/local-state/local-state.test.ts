@@ -21,7 +21,7 @@ function justSignedIn(overrides: Partial<AppState> = {}) {
   vi.useFakeTimers();
   const store = signedInStore(overrides);
   const setComposerText = vi.fn();
-  const effects = { send: vi.fn(), catchUp: async () => false, reportIncident: vi.fn() };
+  const effects = { send: vi.fn(), catchUp: async () => false, reportIncident: vi.fn(), keepWhileHidden: vi.fn() };
   const composer = { getComposerText: () => store.get().input, setComposerText };
   return { store, setComposerText, ...createLocalState({ store, ...composer, ...effects }) };
 }

@@ -18,12 +18,14 @@ interface LocalStateOptions {
   send: Send;
   catchUp: (chatKey: string, afterId?: number) => Promise<boolean>;
   reportIncident: ReportIncident;
+  keepWhileHidden: (isNeeded: boolean) => void;
   getComposerText: () => string;
   setComposerText: (text: string) => void;
 }
 
 /** One tab's hold on the user's data: loading it, saving it, sharing it with the other tabs, and sending what waits. */
-export function createLocalState({ store, send, catchUp, reportIncident, ...composer }: LocalStateOptions) {
+export function createLocalState(options: LocalStateOptions) {
+  const { store, send, catchUp, reportIncident, keepWhileHidden, ...composer } = options;
   const delivery = createDelivery({ store, catchUp, savers: lateBound((): Savers => savers, "savers") });
   const sharedOutbox = createSharedOutbox(store, delivery);
   const sharedSlices = createSharedSlices({ store, ...composer });
@@ -38,6 +40,7 @@ export function createLocalState({ store, send, catchUp, reportIncident, ...comp
     unsharedOutbox: sharedOutbox.unshared,
     catchUp,
     reportIncident,
+    keepWhileHidden,
   });
   const hydration = createUserLocalStateHydrationFeature({
     store,

@@ -4,6 +4,7 @@ import type { AppState } from "../../core/model/app-state";
 import type { OutboxEntry, OutboxMap } from "../../core/model/composer";
 import type { FrameOf, Send } from "../../core/model/frames/gateway-message";
 import type { ChatMessage } from "../../core/model/message";
+import { isIosDevice } from "../../core/platform/device/device-traits";
 import { whenSocketsEnd } from "../../core/platform/network/late-delivery";
 import type { Store } from "../../core/store";
 import { MINUTE_MS } from "../../core/units";
@@ -35,6 +36,7 @@ interface OutboxOptions {
    */
   catchUp: (chatKey: string, afterId?: number) => Promise<boolean>;
   reportIncident: ReportIncident;
+  keepWhileHidden: (isNeeded: boolean) => void;
 }
 
 /** The references come from the line: an entry holds none. */
@@ -54,15 +56,26 @@ function needsHistory(state: AppState, item: OutboxItem): boolean {
 
 /** Sends what waits in the outbox, again if need be. */
 export function createOutboxFeature(options: OutboxOptions) {
-  const { store, send, delivery, savers, unsharedOutbox, catchUp, reportIncident } = options;
+  const { store, send, delivery, savers, unsharedOutbox, catchUp, reportIncident, keepWhileHidden } = options;
   // Timers stand still while a laptop sleeps. So this one fires each minute, mostly finds nothing due and is set again.
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
+  /** The looks with a message that waits for the end of a closed socket. */
+  const waitingChecks = new Set<object>();
   let mergingUserId: string | null = null;
 
   /** Whether the history may hold a message of this chat that is not known to have arrived. */
   const mayHoldMore = (chatKey: string) => store.get().outbox[chatKey]?.some((entry) => stageOf(entry) !== "waiting");
+
+  /**
+   * Lets a message that waits go out although the user has left meanwhile, and not only at their next look at the app. An
+   * iPhone stops hidden pages without telling them, and the server would go on taking the user for present.
+   */
+  function keepConnection(check: object, isNeeded: boolean): void {
+    waitingChecks[isNeeded ? "add" : "delete"](check);
+    keepWhileHidden(waitingChecks.size > 0 && !isIosDevice());
+  }
 
   /**
    * Fetches the chat's newest history, which shows whether an unanswered attempt has arrived. While it is in doubt, two
@@ -71,12 +84,19 @@ export function createOutboxFeature(options: OutboxOptions) {
    * absence the newest page may begin later than that attempt. Then the page after the last message that was held before
    * is fetched too.
    */
-  async function lookAtHistory(chatKey: string, attemptedAt: number): Promise<void> {
+  async function lookAtHistory(chatKey: string, attemptedAt: number, check: object): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
-    if (mayHoldMore(chatKey)) await whenSocketsEnd(attemptedAt);
-    for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++)
-      answers += Number(await catchUp(chatKey));
+    if (mayHoldMore(chatKey)) {
+      keepConnection(check, answers > 0);
+      await whenSocketsEnd(attemptedAt);
+    }
+    for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++) {
+      const isAnswered = await catchUp(chatKey);
+      answers += Number(isAnswered);
+      // A hidden page must not keep a connection that may be dead.
+      if (!isAnswered) keepConnection(check, false);
+    }
     if (answers === 0 || !lastHeldId) return;
     const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
     if (leavesGap && mayHoldMore(chatKey)) await catchUp(chatKey, lastHeldId);
@@ -90,11 +110,12 @@ export function createOutboxFeature(options: OutboxOptions) {
 
     const check = { askedAt: Date.now(), done: false };
     historyChecks.set(chatKey, check);
-    void lookAtHistory(chatKey, lastAttemptAt).then(() => {
+    void lookAtHistory(chatKey, lastAttemptAt, check).then(() => {
       check.done = true;
       // A look that the end of the session cut short must not count for the next.
       if (!store.get().authed) historyChecks.delete(chatKey);
       drainOutbox();
+      keepConnection(check, false);
     });
     return false;
   }

@@ -1,5 +1,6 @@
 import { pushDebugEvent } from "../../core/diagnostics/debug-events";
 import type { GatewayMessage } from "../../core/model/frames/gateway-message";
+import { noteOutage } from "../../core/platform/network/late-delivery";
 import { noteServerHeard } from "../../core/platform/network/offline";
 import { withConnectionStatus } from "./connection-state";
 import type { EarlyGateway, FrameCode } from "./early-gateway";
@@ -29,6 +30,8 @@ export function createGatewayConnection(options: GatewayConnectionOptions): { ga
 
   function onStatus(status: ConnectionStatus): void {
     pushDebugEvent("gateway.status", status);
+    // A tab that hands the connection over has not lost it.
+    if (store.get().conn === "connected" && status.detail !== "handoff") noteOutage();
     store.set((state) => withConnectionStatus(state, status));
     if (status.conn === "connected") {
       options.maybeAutoAuthOnConnected();

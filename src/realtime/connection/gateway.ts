@@ -4,8 +4,8 @@ import type { GatewayMessage, Send, SendTag } from "../../core/model/frames/gate
 /** "solo" holds a socket of its own; a "leader" shares its socket with the "follower" tabs. */
 export type GatewayRole = "solo" | "leader" | "follower";
 
-/** What a page goes on with while it is hidden: a call, or the files that it sends. */
-export type HiddenNeed = "call" | "files";
+/** What a page goes on with while it is hidden: a call, the files that it sends, or a text that must wait to go again. */
+export type HiddenNeed = "call" | "files" | "texts";
 
 export interface ConnectionStatus {
   conn: ConnectionState;

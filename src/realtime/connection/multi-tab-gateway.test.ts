@@ -210,6 +210,17 @@ test("a hidden tab that sends files keeps its connection, and returns to a new o
   }
 });
 
+test("a hidden tab keeps its connection for a text that waits, but its user returns to a new one", async () => {
+  const { sockets, settle, leader } = await threeTabs();
+  leader.gateway.keepWhileHidden("texts", true);
+  setPageHidden(true);
+  await settle();
+  expect(sockets.latest().readyState).toBe(WebSocket.OPEN);
+  setPageHidden(false);
+  await settle();
+  expect(sockets.all).toHaveLength(2);
+});
+
 test("a hidden tab that the browser freezes has given its connection up, and takes it again when it wakes", async () => {
   const { sockets, settle, leader } = await threeTabs();
   leader.gateway.keepWhileHidden("files", true);

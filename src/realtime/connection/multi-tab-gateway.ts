@@ -90,7 +90,8 @@ export class MultiTabGateway implements Gateway {
 
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
     this.hiddenNeeds[isNeeded ? "add" : "delete"](need);
-    this.neededAt = Date.now();
+    // Who returns while a text waits gets a new connection, as ever.
+    if (need !== "texts") this.neededAt = Date.now();
     this.carriesFile &&= this.hiddenNeeds.has("files");
     this.checkVisibility();
   }

@@ -2,6 +2,7 @@ import { onTestFinished, vi } from "vitest";
 import type { SendChatOptions } from "../../core/model/composer";
 import type { Send } from "../../core/model/frames/gateway-message";
 import { detectDeviceCaps } from "../../core/platform/device/device-caps";
+import { noteOutage } from "../../core/platform/network/late-delivery";
 import { createSendChatFeature } from "../../features/composer/send/send-chat";
 import { createHistoryFeature } from "../../persistence/history/engine/history-feature";
 import { createLocalState } from "../../persistence/local-state/local-state";
@@ -40,6 +41,7 @@ function startTab(pageId: string, account: { id: string }) {
     send,
     catchUp: history.catchUp,
     reportIncident: never,
+    keepWhileHidden: (isNeeded) => gateway.keepWhileHidden("texts", isNeeded),
     getComposerText: () => "",
     setComposerText: nothing,
   });
@@ -128,6 +130,8 @@ export type SimulatedTab = ReturnType<typeof startTab>;
 /** Tabs that share one storage, one bus and one socket to a simulated server, on fake timers. */
 export function simulateBrowser() {
   vi.useFakeTimers();
+  // The clock starts again, so the times of the test before must not be taken for this one's.
+  noteOutage();
   const { settle } = stubTabSharing();
   const server = simulateServer();
   const account = { id: SELF_ID };

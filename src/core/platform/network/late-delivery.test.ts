@@ -1,18 +1,26 @@
 import { expect, test, vi } from "vitest";
 import { stubTabSharing } from "../../../testing/fakes/fake-tabs";
-import { announceClosing, whenSocketsEnd } from "./late-delivery";
+import { announceClosing, noteOutage, whenSocketsEnd } from "./late-delivery";
 
-test("a socket that never ends is waited for at each return, but no longer than a minute after it was closed", async () => {
+test("a socket that never ends holds a text back once, anew after each outage, but no longer than a minute", async () => {
   vi.useFakeTimers();
   stubTabSharing();
-  const writtenAt = Date.now() - 2000;
-  announceClosing(new Promise(() => {}));
+  const looks = [
+    { at: 0, wait: 12 },
+    { at: 5, wait: 7 },
+    { at: 25, isAfterOutage: true, wait: 20 },
+    { at: 50, isAfterOutage: true, wait: 10 },
+    { at: 75, isAfterOutage: true, wait: 0 },
+  ];
+  const begun = Date.now();
+  const seconds = () => (Date.now() - begun) / 1000;
   const waits: number[] = [];
-  for (let looks = 0; looks < 4; looks++) {
-    const begun = Date.now();
-    const wait = whenSocketsEnd(writtenAt).then(() => waits.push((Date.now() - begun) / 1000));
-    await vi.advanceTimersByTimeAsync(25_000);
-    await wait;
+  announceClosing(new Promise(() => {}));
+  for (const { at, isAfterOutage } of looks) {
+    await vi.advanceTimersByTimeAsync((at - seconds()) * 1000);
+    if (isAfterOutage) noteOutage();
+    void whenSocketsEnd(begun - 2000).then(() => waits.push(seconds() - at));
   }
-  expect(waits).toEqual([12, 20, 10, 0]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(waits).toEqual(looks.map(({ wait }) => wait));
 });
