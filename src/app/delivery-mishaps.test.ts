@@ -379,6 +379,16 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     expect(countWrites()).toBe(2);
   });
 
+  test("that were lost are not repeated on a hidden tab's connection that has died as well", async () => {
+    const write = vi.spyOn(FakeSocket.prototype, "send");
+    const { tab, run } = await returnWithLostText();
+    await run(7000);
+    setPageHidden(true);
+    await vi.advanceTimersByTimeAsync(MINUTE_MS);
+    expect(tab.store.get().conn).toBe("disconnected");
+    expect(write.mock.calls.filter(([frame]) => frame.includes(`"one"`))).toHaveLength(1);
+  });
+
   test("are waited for anew after another outage", async () => {
     const { server, run } = await returnWithLostText();
     await run(7000);

@@ -61,8 +61,6 @@ export function createOutboxFeature(options: OutboxOptions) {
   const timer = createDebouncer(drainOutbox);
   /** The latest look at each chat's history on this connection. */
   const historyChecks = new Map<string, { askedAt: number; done: boolean }>();
-  /** The looks with a message that waits for the end of a closed socket. */
-  const waitingChecks = new Set<object>();
   let mergingUserId: string | null = null;
 
   /** Whether the history may hold a message of this chat that is not known to have arrived. */
@@ -72,9 +70,9 @@ export function createOutboxFeature(options: OutboxOptions) {
    * Lets a message that waits go out although the user has left meanwhile, and not only at their next look at the app. An
    * iPhone stops hidden pages without telling them, and the server would go on taking the user for present.
    */
-  function keepConnection(check: object, isNeeded: boolean): void {
-    waitingChecks[isNeeded ? "add" : "delete"](check);
-    keepWhileHidden(waitingChecks.size > 0 && !isIosDevice());
+  function keepConnection(): void {
+    const isLooking = [...historyChecks.values()].some(({ done }) => !done);
+    keepWhileHidden(isLooking && !isIosDevice());
   }
 
   /**
@@ -84,18 +82,18 @@ export function createOutboxFeature(options: OutboxOptions) {
    * absence the newest page may begin later than that attempt. Then the page after the last message that was held before
    * is fetched too.
    */
-  async function lookAtHistory(chatKey: string, attemptedAt: number, check: object): Promise<void> {
+  async function lookAtHistory(chatKey: string, attemptedAt: number): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
     if (mayHoldMore(chatKey)) {
-      keepConnection(check, answers > 0);
+      keepConnection();
       await whenSocketsEnd(attemptedAt);
     }
     for (let looks = 1; answers < 2 && looks < MAX_LOOKS && mayHoldMore(chatKey); looks++) {
       const isAnswered = await catchUp(chatKey);
       answers += Number(isAnswered);
       // A hidden page must not keep a connection that may be dead.
-      if (!isAnswered) keepConnection(check, false);
+      if (!isAnswered) keepWhileHidden(false);
     }
     if (answers === 0 || !lastHeldId) return;
     const leavesGap = (getHistorySync(store.get(), chatKey).cursor ?? 0) > lastHeldId;
@@ -110,12 +108,12 @@ export function createOutboxFeature(options: OutboxOptions) {
 
     const check = { askedAt: Date.now(), done: false };
     historyChecks.set(chatKey, check);
-    void lookAtHistory(chatKey, lastAttemptAt, check).then(() => {
+    void lookAtHistory(chatKey, lastAttemptAt).then(() => {
       check.done = true;
       // A look that the end of the session cut short must not count for the next.
       if (!store.get().authed) historyChecks.delete(chatKey);
       drainOutbox();
-      keepConnection(check, false);
+      keepConnection();
     });
     return false;
   }

@@ -90,7 +90,7 @@ export class MultiTabGateway implements Gateway {
 
   keepWhileHidden(need: HiddenNeed, isNeeded: boolean): void {
     this.hiddenNeeds[isNeeded ? "add" : "delete"](need);
-    // Who returns while a text waits gets a new connection, as ever.
+    // A text that waits takes no step that would show the connection to be alive.
     if (need !== "texts") this.neededAt = Date.now();
     this.carriesFile &&= this.hiddenNeeds.has("files");
     this.checkVisibility();
