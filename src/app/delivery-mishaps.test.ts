@@ -389,10 +389,21 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     expect(write.mock.calls.filter(([frame]) => frame.includes(`"one"`))).toHaveLength(1);
   });
 
-  test("are waited for anew after another outage", async () => {
-    const { server, run } = await returnWithLostText();
-    await run(7000);
+  test.each([
+    ["another outage", true],
+    ["an outage that has cut short the first look at the history", false],
+  ])("are waited for anew after %s", async (_, hasHistory) => {
+    const { server, settle, run } = await returnWithLostText();
+    for (const _ of ["the socket opens", "the user signs in"]) {
+      server.serve(1);
+      server.deliver();
+      await settle();
+    }
+    if (hasHistory) await run(7000);
+    server.faults.down = true;
     server.drop();
+    await run(30_000);
+    server.faults.down = false;
     await run(15_000);
     server.serveLate();
     await run(20_000);

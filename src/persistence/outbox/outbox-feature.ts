@@ -85,7 +85,8 @@ export function createOutboxFeature(options: OutboxOptions) {
   async function lookAtHistory(chatKey: string, attemptedAt: number): Promise<void> {
     const lastHeldId = maxMessageId(store.get().conversations[chatKey] ?? []);
     let answers = Number(await catchUp(chatKey));
-    if (mayHoldMore(chatKey)) {
+    // If the connection has ended instead, the wait begins after the next sign-in.
+    if (store.get().authed && mayHoldMore(chatKey)) {
       keepConnection();
       await whenSocketsEnd(attemptedAt);
     }
