@@ -4,6 +4,7 @@ import { type Download, expect, type Locator, type Page } from "@playwright/test
 import { openChat } from "../support/chat";
 import { HOME_SCREEN, shareSheets } from "../support/device/home-screen";
 import { waitForWorker } from "../support/device/service-worker";
+import { setTabFocused } from "../support/device/visibility";
 import { fileRow, MIB, sha256 } from "../support/files";
 import { test as base } from "../support/fixture";
 import { statusLine } from "../support/locators";
@@ -62,8 +63,14 @@ async function stopWorker(page: Page) {
   await devtools.send("ServiceWorker.stopAllWorkers");
 }
 
+/** The browser's buttons lie outside the page, which loses the focus to them. */
+async function cancel(page: Page, download: Download) {
+  await setTabFocused(page, false);
+  await download.cancel();
+}
+
 const endings: [string, (page: Page, download: Download) => Promise<void>, string, string][] = [
-  ["cancelled in the browser", (_, download) => download.cancel(), "Отменено", "Скачать"],
+  ["cancelled in the browser", cancel, "Отменено", "Скачать"],
   ["lost with the worker", stopWorker, "Ошибка файла: stream_failed", "Повторить"],
 ];
 

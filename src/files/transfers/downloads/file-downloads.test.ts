@@ -572,11 +572,25 @@ describe("streams", () => {
     const { store, record, end, posted, reportIncident } = await savingLarge(() =>
       stubFetch(() => new Promise((resolve) => (answer = () => resolve(new Response(BYTES))))),
     );
+    // The browser's buttons lie outside the page.
+    window.dispatchEvent(new Event("blur"));
     end(outcome);
     answer();
     await settle(LONG_MS);
     expect([record()?.status, store.get().status]).toEqual([after, status]);
     expect([posted().includes("PWA_STREAM_CHUNK"), reportIncident.mock.calls]).toEqual([false, []]);
+  });
+
+  test.each([
+    ["at once, as download managers do, goes through the page", 0, "Файл готов: report.pdf", 1],
+    ["later is not repeated", 1000, "Отменено", 0],
+  ])("a save that is called off %s", async (_, afterMs, status, copies) => {
+    const { store, receive, saved, end } = await savingLarge();
+    await settle(afterMs);
+    end("cancelled");
+    receive("file_url", ADDRESS);
+    await settle();
+    expect([store.get().status, saved.length]).toEqual([status, copies]);
   });
 
   test("a save fails if its worker ends after a new release, before the browser has taken all of the file", async () => {

@@ -4,6 +4,11 @@ import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-e
 
 /** Firefox stops a worker that has heard nothing for 30 seconds, and cuts off the responses that it streams. */
 const KEEP_AWAKE_MS = 10_000;
+/**
+ * A download manager needs less to call off the browser's download and fetch the address itself, which for a stream nobody
+ * else can.
+ */
+const TAKEOVER_MS = 1000;
 
 function controllingWorker(): ServiceWorker | null {
   return navigator.serviceWorker?.controller ?? null;
@@ -37,6 +42,9 @@ export function openFileStream(streamId: string, saves: boolean) {
     if (!write(new Uint8Array())) dispatchPwaEvent("tolvira:pwa-stream-closed", { streamId, outcome: "lost" });
   }, KEEP_AWAKE_MS);
   window.addEventListener("pagehide", failWithPage);
+  const openedAt = Date.now();
+  let hasKeptFocus = document.hasFocus();
+  window.addEventListener("blur", () => (hasKeptFocus = false), { once: true });
 
   /** The worker has closed the stream. */
   function release(): void {
@@ -49,6 +57,9 @@ export function openFileStream(streamId: string, saves: boolean) {
     release();
   }
 
+  /** Whether a download manager has called the stream off. A user would have left the page for the browser's buttons. */
+  const wasTakenOver = () => hasKeptFocus && Date.now() - openedAt < TAKEOVER_MS;
+
   return {
     streamId,
     /** The stream ends in a file on the disk, not in the viewer. */
@@ -58,6 +69,7 @@ export function openFileStream(streamId: string, saves: boolean) {
     end: () => post({ type: "PWA_STREAM_END", streamId }),
     fail,
     release,
+    wasTakenOver,
   };
 }
 

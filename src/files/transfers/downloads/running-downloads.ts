@@ -183,9 +183,9 @@ export function createRunningDownloads(options: RunningDownloadsOptions) {
     if (isRead) records.update(fileId, { status: "complete", progress: 100 });
     else records.restore(fileId, found);
     if (isRead && asked) confirm?.();
-    // The user may have asked to save the file while it was streamed to the viewer. A stream leaves no bytes in the
-    // page that could be saved, so the file is downloaded once more.
-    const isSaveOwed = saveAs !== undefined && !stream?.saves;
+    // The user may have asked to save the file while it was streamed to the viewer, or a download manager has called off
+    // the save. A stream leaves no bytes in the page that could be saved, so the file is downloaded once more.
+    const isSaveOwed = saveAs !== undefined && (!stream?.saves || (!isRead && stream.wasTakenOver()));
     if (isSaveOwed) wishes.want(fileId, { saveAs });
     if (view) wishes.wantView(view);
     if (isSaveOwed || view) fileGet.enqueue(fileId, { recover: true });
