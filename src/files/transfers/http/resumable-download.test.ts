@@ -81,6 +81,7 @@ test.each<[string, Answer[]]>([
   ["an answer that never begins", [cutShort, () => new Promise(() => {}), from(4)]],
   ["a body that ends early", [body("0123"), from(4)]],
   ["a lost connection and a server error", [offline, refusal(500), body(FILE)]],
+  ["an empty answer in its middle", [cutShort, refusal(204), from(4)]],
   ["an ignored range", [cutShort, body(FILE)]],
   ["a range that restarts the file", [cutShort, from(0)]],
   ["a range from elsewhere", [cutShort, from(6), body(FILE)]],
@@ -105,6 +106,7 @@ test("an expired address is replaced, and the new one is asked for the rest", as
 });
 
 test.each<[string, number, Answer]>([
+  ["http_204", 1, refusal(204)],
   ["http_401", 3, refusal(401)],
   ["http_404", 1, refusal(404)],
   ["http_503", 7, refusal(503)],
@@ -115,6 +117,10 @@ test.each<[string, number, Answer]>([
 ])("a server that keeps failing ends the download as %s after %i requests", async (message, count, answer) => {
   const { error, requests } = await download([answer]);
   expect([error?.message, requests.length, isDataPlaneFailure(error)]).toEqual([message, count, true]);
+});
+
+test("an empty file may come as an empty answer", async () => {
+  expect(await download([refusal(204)], { expectedSize: 0 })).toMatchObject({ error: null, text: "" });
 });
 
 test.each<[string, Answer[], string | undefined, number]>([

@@ -204,13 +204,16 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     return false;
   }
 
+  /** Internet Download Manager fetches documents, archives and sounds itself, and leaves the page an empty answer. */
+  const isTakenOver = ({ status }: Response) => status === 204 && offset === 0 && total !== null;
+
   /** One request; answers whether the file is whole. */
   async function runPass(): Promise<boolean> {
     if (!target.url) throw new Error("missing_url");
     failIfCancelled();
     const answer = await request().catch((error: unknown) => ({ error }));
     if ("error" in answer) return backOff(answer.error);
-    return answer.ok ? takeContent(answer) : takeRefusal(answer);
+    return answer.ok && !isTakenOver(answer) ? takeContent(answer) : takeRefusal(answer);
   }
 
   if (typeof fetch !== "function") throw new Error("fetch_unavailable");
