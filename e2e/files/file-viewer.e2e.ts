@@ -1,8 +1,18 @@
 import { expect, type Page } from "@playwright/test";
 import { openChat } from "../support/chat";
 import { putFinger } from "../support/device/touch";
+import { fileRow } from "../support/files";
 import { test } from "../support/fixture";
-import { BLANK_PDF, LINKING_PDF, naturalWidth, openInViewer, recordClip, silentWav, viewer } from "../support/viewer";
+import {
+  BLANK_PDF,
+  LINKING_PDF,
+  naturalWidth,
+  openFilesPage,
+  openInViewer,
+  recordClip,
+  silentWav,
+  viewer,
+} from "../support/viewer";
 
 const ALBUM = ["a.jpg", "b.jpg", "c.jpg"];
 const counter = (page: Page) => page.locator(".viewer-footer-counter");
@@ -135,6 +145,27 @@ test("video, audio and PDF are shown, and closing ends a player, also in a small
 
   await openInViewer(page, "tone.pdf");
   await expect.poll(() => page.locator(".viewer-audio").evaluate((audio: HTMLAudioElement) => audio.duration)).toBe(1);
+});
+
+test("a browser without a reader gets a PDF's name and saves it, also from the files page", async ({
+  anna,
+  boris,
+  seed,
+  openAs,
+}) => {
+  await seed.file(boris, anna, { name: "plan.pdf", mime: "application/pdf", bytes: BLANK_PDF });
+  const removeReader = () => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false });
+  const page = await openAs(anna, { prepare: (page) => page.addInitScript(removeReader) });
+  await openChat(page, boris);
+  await openInViewer(page, "plan.pdf");
+  await expect(page.locator(".viewer-stage")).toHaveText("FILEplan.pdf");
+  await page.keyboard.press("Escape");
+
+  await openFilesPage(page);
+  await page.getByRole("button", { name: "Очистить завершенные" }).click();
+  const saved = page.waitForEvent("download");
+  await fileRow(page, "plan.pdf").getByText("Открыть").click();
+  expect((await saved).suggestedFilename()).toBe("plan.pdf");
 });
 
 /** How a pointer presses the middle of an open document, and how it leaves that. */

@@ -2,6 +2,7 @@ import { renderFileProgress } from "../../chat/media/transfer-progress";
 import { buildBlock, buildElement, type Child, classNames } from "../../core/dom/build-element";
 import { buildButton } from "../../core/dom/button";
 import { type FileBadge, fileBadge, fileKindLabel } from "../../core/format/files/file-badge";
+import { isPdfFile } from "../../core/format/files/file-kind";
 import { formatFileSize } from "../../core/format/files/file-size";
 import { formatTransferStatus } from "../../core/format/files/transfer-status";
 import { formatTransferGroupTime } from "../../core/format/files/transfer-time";
@@ -9,7 +10,7 @@ import { getUserHandleLabel } from "../../core/format/labels";
 import type { AppState } from "../../core/model/app-state";
 import { type FileOffer, type FileTransfer, type TransferStatus, UNKNOWN_PEER } from "../../core/model/files";
 import { findRoom } from "../../core/model/state/account/rooms";
-import { isIosStandalone } from "../../core/platform/device/device-traits";
+import { hasPdfReader, isIosStandalone } from "../../core/platform/device/device-traits";
 import { sanitizeMediaUrl } from "../../core/platform/network/urls";
 import { blobOfObjectUrl, isPassiveType, unlessHuge, withoutSvg } from "../../core/platform/object-urls";
 import type { FileBlobIndexEntry } from "../../persistence/file-cache/blob-index";
@@ -104,7 +105,8 @@ function downloadAction(fileId: string | null) {
  * "opened" gets saved.
  */
 export function openingAttributes(url: string, name: string) {
-  const canShow = !isIosStandalone() && isPassiveType(blobOfObjectUrl(url)?.type ?? "");
+  const type = blobOfObjectUrl(url)?.type ?? "";
+  const canShow = !isIosStandalone() && isPassiveType(type) && (hasPdfReader() || !isPdfFile(name, type));
   return canShow ? { href: url, target: "_blank", rel: "noopener noreferrer" } : { href: url, download: name };
 }
 

@@ -46,6 +46,11 @@ export function isSafari(): boolean {
   return readNavigatorHint("vendor") === "Apple Computer, Inc.";
 }
 
+/** Without a reader, as in Chrome on Android, a frame offers to leave the app for the document. Older browsers don't tell. */
+export function hasPdfReader(): boolean {
+  return readNavigatorHint("pdfViewerEnabled") !== false;
+}
+
 /** The flag that iOS sets for a page opened from the home screen. */
 export function isHomeScreenApp(): boolean {
   return Boolean(readNavigatorHint("standalone"));

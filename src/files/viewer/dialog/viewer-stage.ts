@@ -1,6 +1,7 @@
 import { buildElement, type Child } from "../../../core/dom/build-element";
 import { detectFileKind, isPdfFile } from "../../../core/format/files/file-kind";
 import type { FileMeta } from "../../../core/model/files";
+import { hasPdfReader } from "../../../core/platform/device/device-traits";
 import { blobOfObjectUrl, createObjectUrl, releaseObjectUrl, setImageSource } from "../../../core/platform/object-urls";
 import { isRestarting } from "../../../core/platform/updates/reload";
 import { type AlbumSteps, installImageGestures } from "./image-gestures";
@@ -142,7 +143,7 @@ const STAGES = {
 
 export function stageKindOf({ name, mime }: FileMeta): keyof typeof STAGES {
   const kind = detectFileKind(name, mime);
-  return kind === "file" && isPdfFile(name, mime) ? "pdf" : kind;
+  return kind === "file" && isPdfFile(name, mime) && hasPdfReader() ? "pdf" : kind;
 }
 
 export function renderStage(kind: keyof typeof STAGES, options: StageOptions): Stage {
