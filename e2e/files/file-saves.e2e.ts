@@ -63,9 +63,9 @@ async function stopWorker(page: Page) {
   await devtools.send("ServiceWorker.stopAllWorkers");
 }
 
-/** The browser's buttons lie outside the page, which loses the focus to them. */
+/** As with Escape where the browser asks where to save the file: the page has the focus back first. */
 async function cancel(page: Page, download: Download) {
-  await setTabFocused(page, false);
+  await setTabFocused(page, true);
   await download.cancel();
 }
 

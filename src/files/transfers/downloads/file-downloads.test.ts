@@ -572,8 +572,8 @@ describe("streams", () => {
     const { store, record, end, posted, reportIncident } = await savingLarge(() =>
       stubFetch(() => new Promise((resolve) => (answer = () => resolve(new Response(BYTES))))),
     );
-    // The browser's buttons lie outside the page.
-    window.dispatchEvent(new Event("blur"));
+    // The user has closed the browser's question where to save the file.
+    window.dispatchEvent(new Event("focus"));
     end(outcome);
     answer();
     await settle(LONG_MS);

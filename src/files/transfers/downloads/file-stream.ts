@@ -5,8 +5,8 @@ import { dispatchPwaEvent } from "../../../core/platform/service-worker/window-e
 /** Firefox stops a worker that has heard nothing for 30 seconds, and cuts off the responses that it streams. */
 const KEEP_AWAKE_MS = 10_000;
 /**
- * A download manager needs less to call off the browser's download and fetch the address itself, which for a stream nobody
- * else can.
+ * A download manager needs less to call off the browser's download. It then fetches the address itself, and gets nothing:
+ * only the page can feed its stream.
  */
 const TAKEOVER_MS = 1000;
 
@@ -43,8 +43,8 @@ export function openFileStream(streamId: string, saves: boolean) {
   }, KEEP_AWAKE_MS);
   window.addEventListener("pagehide", failWithPage);
   const openedAt = Date.now();
-  let hasKeptFocus = document.hasFocus();
-  window.addEventListener("blur", () => (hasKeptFocus = false), { once: true });
+  let hasReturned = false;
+  window.addEventListener("focus", () => (hasReturned = true), { once: true });
 
   /** The worker has closed the stream. */
   function release(): void {
@@ -57,8 +57,11 @@ export function openFileStream(streamId: string, saves: boolean) {
     release();
   }
 
-  /** Whether a download manager has called the stream off. A user would have left the page for the browser's buttons. */
-  const wasTakenOver = () => hasKeptFocus && Date.now() - openedAt < TAKEOVER_MS;
+  /**
+   * Whether a download manager has called the stream off. A user who is that quick has closed the browser's question where
+   * to save the file, which gives the page its focus back first.
+   */
+  const wasTakenOver = () => !hasReturned && Date.now() - openedAt < TAKEOVER_MS;
 
   return {
     streamId,
