@@ -146,6 +146,7 @@ export function createFileRuntime(options: FileRuntimeOptions) {
     reportIncident,
     disableFileHttp,
     allowFullAutoDownload: policy.allowFullAutoDownload,
+    noteTakenOver: policy.noteTakenOver,
     hasGivenUpPreview: previews.hasGivenUp,
     isUploadActive,
   });

@@ -44,6 +44,8 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
     userId: null,
     prefs: DEFAULT_AUTO_DOWNLOAD_PREFS,
   };
+  /** Of these, a download manager takes each file from the page, and opens a window of its own for it. */
+  const takenKinds = new Set<FileKind>();
   const runningCleanups = new Map<string, { queued: boolean }>();
 
   function setAutoDownloadPrefsCache(userId: string, prefs: AutoDownloadPrefs): void {
@@ -86,9 +88,15 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
    */
   function allowFullAutoDownload({ name, mime, size }: FileMeta, kind = detectFileKind(name, mime)): boolean {
     const { selfId } = store.get();
+    if (takenKinds.has(kind)) return false;
     if (canAutoDownloadFullFile(selfId, kind, size)) return true;
     const visual = kind === "image" || kind === "video";
     return visual && autoDownloadLimit(selfId, kind) > 0 && shouldCachePreview(name, mime, size);
+  }
+
+  /** Files like this one come only when the user asks for them, until the page is reloaded. */
+  function noteTakenOver({ name, mime }: FileMeta): void {
+    takenKinds.add(detectFileKind(name, mime));
   }
 
   /** One cleanup at a time per user; all the calls that arrive during it lead to one more. */
@@ -110,6 +118,7 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
     setAutoDownloadPrefsCache,
     syncAutoDownloadPrefsFromStorageKey,
     allowFullAutoDownload,
+    noteTakenOver,
     shouldCachePreview,
     shouldCacheFile,
     enforceFileCachePolicy,

@@ -155,6 +155,21 @@ describe("over HTTP", () => {
     expect([record()?.status, store.get().status, sent]).toEqual(["error", "", []]);
   });
 
+  test("once a download manager has taken a document, the next ones wait for the user, and photos still come", async () => {
+    const requests = stubFetch(({ url }) => (url.endsWith("photo") ? new Response(BYTES) : emptyResponse(204)));
+    const { receive, record } = fileRuntime(CHAT);
+    receive("file_url", { ...ADDRESS, file_id: "f0" });
+    receive("file_url", ADDRESS);
+    await settle();
+    receive("file_url", ADDRESS);
+    await settle();
+    expect([record("f0"), record("f1"), requests.length]).toEqual([undefined, undefined, 1]);
+
+    receive("file_url", { ...PHOTO, url: "/photo" });
+    await settle();
+    expect(record()?.status).toBe("complete");
+  });
+
   test.each([
     ["a photo", PHOTO, {}, {}, ["/files/1", "/thumbs/1"]],
     ["a photo above every limit", { ...PHOTO, size: 40 * MIB }, {}, {}, ["/thumbs/1"]],

@@ -1,5 +1,6 @@
 import { pushDebugEvent } from "../../../core/diagnostics/debug-events";
 import type { ReportIncident } from "../../../core/diagnostics/report-incident";
+import type { FileMeta } from "../../../core/model/files";
 import type { Send } from "../../../core/model/frames/gateway-message";
 import { isReturning } from "../../../core/model/state/account/online";
 import type { DeviceCaps } from "../../../core/platform/device/device-caps";
@@ -7,7 +8,7 @@ import { asRecord, asText } from "../../../core/readers";
 import type { Store } from "../../../core/store";
 import type { FileWishes } from "../file-wishes";
 import { waitForConnection } from "../http/connection-wait";
-import { isDataPlaneFailure, resumableDownload } from "../http/resumable-download";
+import { isDataPlaneFailure, resumableDownload, TAKEN_OVER } from "../http/resumable-download";
 import { NO_PROGRESS } from "../progress-meter";
 import type { FileGetQueue } from "../requests/file-get-queue";
 import { retryPolicyFor } from "../retry-policy";
@@ -24,6 +25,8 @@ export interface HttpJobOptions {
   fileGet: FileGetQueue;
   downloads: RunningDownloads;
   reportIncident: ReportIncident;
+  allowFullAutoDownload: (file: FileMeta) => boolean;
+  noteTakenOver: (file: FileMeta) => void;
 }
 
 /** Takes one download over HTTP to its end: the file, the socket as a second chance, or an error. */
@@ -60,6 +63,11 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   function canFallBack({ fileId, stream, received }: FileDownloadState): boolean {
     const streamHasBegun = stream !== null && received > 0;
     return wishes.isAsked(fileId) && !wishes.get(fileId)?.httpFailure && !streamHasBegun;
+  }
+
+  /** A download manager may have shown only now, or while the job waited, that it takes such files from the page. */
+  function mayComeNow(download: FileDownloadState): boolean {
+    return wishes.isAsked(download.fileId) || options.allowFullAutoDownload(download);
   }
 
   /** Answers the type that the server gave the file. */
@@ -101,6 +109,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
     const { fileId, name, mime, size } = download;
     const reason = asText(asRecord(error).message) || DOWNLOAD_FAILED;
     const isCancelled = job.cancellation.signal.aborted;
+    if (reason === TAKEN_OVER) options.noteTakenOver(download);
     if (!isCancelled && isDataPlaneFailure(error) && canFallBack(download)) {
       fallBack(download, reason);
       return;
@@ -116,7 +125,9 @@ export function createHttpJobRunner(options: HttpJobOptions) {
       { key: `file_download_failed:${fileId}:${reason}`, dedupeMs: INCIDENT_DEDUPE_MS },
     );
     // If the gateway has refused the new address, that refusal has ended the download and told the user why.
-    if (downloads.get(fileId) === download) downloads.fail(fileId, DOWNLOAD_FAILED, "http_download_failed");
+    if (downloads.get(fileId) !== download) return;
+    if (mayComeNow(download)) downloads.fail(fileId, DOWNLOAD_FAILED, "http_download_failed");
+    else downloads.giveUp(fileId, reason);
   }
 
   function handleSuccess(download: FileDownloadState, servedMime: string | null): void {
@@ -128,6 +139,7 @@ export function createHttpJobRunner(options: HttpJobOptions) {
   async function run(job: HttpDownloadJob): Promise<void> {
     const download = downloads.get(job.fileId);
     if (!download) return;
+    if (!mayComeNow(download)) return downloads.giveUp(job.fileId, "not_allowed");
     const outcome = await transfer(job, download).catch((error: unknown) => ({ error }));
     if (job.quiet) pushDebugEvent("file.http.abort.done", { fileId: job.fileId, reason: "reset_or_quiet" });
     else if ("error" in outcome) handleFailure(job, download, outcome.error);

@@ -14,6 +14,9 @@ const SLOW_LINK = { bytes: 48_000, ms: 3000 };
  */
 const MIN_GAIN_BYTES = { broken: 8000, silent: 24_000 };
 
+/** Internet Download Manager fetches documents, archives and sounds itself, and leaves the page an empty answer. */
+export const TAKEN_OVER = "http_204";
+
 type ResetReason = "range_not_satisfiable" | "range_ignored" | "range_mismatch";
 
 /** Whatever a callback throws ends the download with that error. */
@@ -204,7 +207,7 @@ export async function resumableDownload(options: DownloadOptions): Promise<Resum
     return false;
   }
 
-  /** Internet Download Manager fetches documents, archives and sounds itself, and leaves the page an empty answer. */
+  /** An empty file may come as an empty answer, too. */
   const isTakenOver = ({ status }: Response) => status === 204 && offset === 0 && total !== null;
 
   /** One request; answers whether the file is whole. */
