@@ -334,6 +334,8 @@ describe("messages whose bytes arrive after their socket was closed", () => {
   /** "one" was written into a dead path, and its user returns from another tab. */
   async function returnWithLostText() {
     const browser = simulateBrowser();
+    const write = vi.spyOn(FakeSocket.prototype, "send");
+    const countWrites = () => write.mock.calls.filter(([frame]) => frame.includes(`"one"`)).length;
     browser.server.faults.isPathSlow = true;
     const tab = await browser.openTab();
     tab.say("one");
@@ -341,7 +343,7 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     setPageHidden(true);
     await vi.advanceTimersByTimeAsync(2000);
     setPageHidden(false);
-    return { ...browser, tab };
+    return { ...browser, tab, countWrites };
   }
 
   test.each([
@@ -365,9 +367,7 @@ describe("messages whose bytes arrive after their socket was closed", () => {
     ["at the next look on an iPhone, which may stop a hidden tab", USER_AGENTS.iphone, ["disconnected", 1]],
   ])("that were lost are repeated when the wait is over: %s", async (_, userAgent, hidden) => {
     vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
-    const write = vi.spyOn(FakeSocket.prototype, "send");
-    const countWrites = () => write.mock.calls.filter(([frame]) => frame.includes(`"one"`)).length;
-    const { tab, run } = await returnWithLostText();
+    const { tab, run, countWrites } = await returnWithLostText();
     await run(7000);
     setPageHidden(true);
     const { conn } = tab.store.get();
@@ -380,13 +380,12 @@ describe("messages whose bytes arrive after their socket was closed", () => {
   });
 
   test("that were lost are not repeated on a hidden tab's connection that has died as well", async () => {
-    const write = vi.spyOn(FakeSocket.prototype, "send");
-    const { tab, run } = await returnWithLostText();
+    const { tab, run, countWrites } = await returnWithLostText();
     await run(7000);
     setPageHidden(true);
     await vi.advanceTimersByTimeAsync(MINUTE_MS);
     expect(tab.store.get().conn).toBe("disconnected");
-    expect(write.mock.calls.filter(([frame]) => frame.includes(`"one"`))).toHaveLength(1);
+    expect(countWrites()).toBe(1);
   });
 
   test.each([

@@ -3,6 +3,7 @@ import { createToastFeature, type ShowToast } from "../../../core/appearance/toa
 import { createObjectUrl } from "../../../core/platform/object-urls";
 import { signedInStore } from "../../../testing/app-store";
 import { fakeDevice } from "../../../testing/fakes/fake-device";
+import { setPageHidden } from "../../../testing/fakes/fake-tabs";
 import { createSheetSaver, isSavingBySheet } from "./share-sheet";
 
 const OFFER = "Нажмите «Скачать», чтобы сохранить: ";
@@ -77,11 +78,6 @@ test("files that are saved together share a sheet, and late ones a notice for as
   pressOffer();
   expect(sheets.slice(1)).toEqual([["4.jpg", "5.jpg"]]);
 });
-
-function setPageHidden(isHidden: boolean): void {
-  vi.spyOn(document, "visibilityState", "get").mockReturnValue(isHidden ? "hidden" : "visible");
-  document.dispatchEvent(new Event("visibilitychange"));
-}
 
 test("a notice whose time passes behind another app, or beneath a sheet, is shown again", async () => {
   const { save, settle, closeSheet, news } = sheetSaver();
