@@ -157,7 +157,7 @@ export function createFileSendModalFeature(options: FileSendModalOptions) {
     }
     if (accepted > 0) whenSent.get(dialog.files)?.(accepted);
     if (left.length === 0) return;
-    // One that could not be read may lie on a network drive that comes back.
+    // A file that could not be read may lie on a network drive that is back by the next try.
     copyChosenFiles(left);
     store.set((state) => withLateDialog(state, refused(dialog, left, caption, reason)));
   }

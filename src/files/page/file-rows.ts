@@ -101,8 +101,8 @@ function downloadAction(fileId: string | null) {
 }
 
 /**
- * A window shows only what cannot run script, and an iPhone's home-screen app has no window to show it in. Whatever else is
- * "opened" gets saved.
+ * A window shows only what cannot run script, and a PDF only where the browser has a reader. An iPhone's home-screen app has
+ * no window to show anything in. Whatever else is "opened" gets saved.
  */
 export function openingAttributes(url: string, name: string) {
   const type = blobOfObjectUrl(url)?.type ?? "";

@@ -44,7 +44,7 @@ export function createAutoDownloadCachePolicyFeature({ store, previewAutoMaxByte
     userId: null,
     prefs: DEFAULT_AUTO_DOWNLOAD_PREFS,
   };
-  /** Of these, a download manager takes each file from the page, and opens a window of its own for it. */
+  /** The kinds of files that a download manager takes from the page, opening a window of its own for each file. */
   const takenKinds = new Set<FileKind>();
   const runningCleanups = new Map<string, { queued: boolean }>();
 

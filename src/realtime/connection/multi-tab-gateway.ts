@@ -24,7 +24,7 @@ declare global {
 /**
  * One socket for all tabs. The visible tab that holds the lock leads and owns the socket; the others follow
  * over the bus. A leader that is hidden gives way, so with no visible tab there is no connection at all.
- * A tab may lead while hidden for as long as a call or the files that it sends need it. See docs/tabs.md.
+ * A tab may lead while hidden for as long as a call or something that it sends needs it. See docs/tabs.md.
  */
 export class MultiTabGateway implements Gateway {
   private readonly bus: GatewayBus;

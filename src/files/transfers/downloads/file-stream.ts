@@ -43,8 +43,8 @@ export function openFileStream(streamId: string, saves: boolean) {
   }, KEEP_AWAKE_MS);
   window.addEventListener("pagehide", failWithPage);
   const openedAt = Date.now();
-  let hasReturned = false;
-  window.addEventListener("focus", () => (hasReturned = true), { once: true });
+  let hasRefocused = false;
+  window.addEventListener("focus", () => (hasRefocused = true), { once: true });
 
   /** The worker has closed the stream. */
   function release(): void {
@@ -61,7 +61,7 @@ export function openFileStream(streamId: string, saves: boolean) {
    * Whether a download manager has called the stream off. A user who is that quick has closed the browser's question where
    * to save the file, which gives the page its focus back first.
    */
-  const wasTakenOver = () => !hasReturned && Date.now() - openedAt < TAKEOVER_MS;
+  const wasTakenOver = () => !hasRefocused && Date.now() - openedAt < TAKEOVER_MS;
 
   return {
     streamId,
