@@ -1,10 +1,11 @@
-import { readFileSync, rmSync } from "node:fs";
+import { cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
 import { submitShare, tellWorker, waitForWorker } from "../support/device/service-worker";
 import { test } from "../support/fixture";
 import { buildRelease } from "../support/release";
+import { APP_HOST } from "../support/test-gateway";
 
 const cacheNames = (page: Page) => page.evaluate(async () => (await caches.keys()).sort());
 
@@ -41,6 +42,30 @@ test("the first visit fetches no script twice", async ({ page, loopback }) => {
   loopback.server.off("request", note);
   expect(scripts).not.toEqual([]);
   expect(scripts).toEqual([...new Set(scripts)]);
+});
+
+test("the stored page has no tag of an antivirus program, whose host is silent once that is off", async ({
+  page,
+  gateway,
+}, info) => {
+  const foreign = [
+    '<script type="text/javascript" src="https://127.0.0.1:9/main.js?attr=a" charset="UTF-8"></script>',
+    "<SCRIPT SRC=//127.0.0.1:9/main.js></SCRIPT>",
+    "<link rel='stylesheet' crossorigin='anonymous' href='http://127.0.0.1:9/main.css'/>",
+  ];
+  const harmless = [
+    '<script async src="https://127.0.0.1:9/count.js"></script>',
+    `<script src="//${APP_HOST}/icons/none.js"></script>`,
+    '<script>self.source = "https://127.0.0.1:9/";</script>',
+  ];
+  const pageWith = (tags: string[]) => readFileSync("dist/index.html", "utf8").replace("<head>", `$&${tags.join("")}`);
+  const site = info.outputPath("site");
+  cpSync("dist", site, { recursive: true });
+  writeFileSync(join(site, "index.html"), pageWith([...foreign, ...harmless]));
+  gateway.serveSite(site);
+
+  await openApp(page);
+  expect(await page.evaluate(async () => (await caches.match("./index.html"))?.text())).toBe(pageWith(harmless));
 });
 
 test("a new build takes over although one of its files is missing", async ({ page, gateway }, info) => {

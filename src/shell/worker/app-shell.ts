@@ -9,16 +9,27 @@ const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
 const RUNTIME_LIMIT = 220;
 const INDEX_URL = "./index.html";
 
+/** A script or style sheet on any host for which the page would wait. The group is that host. */
+const BLOCKING_TAG =
+  /<(?:script(?![^>]*\sasync)|link(?=[^>]*stylesheet))[^>]*\s(?:src|href)\s*=\s*["']?(?:https?:)?\/\/([^\s"'/?#>]+)[^>]*>(?:[^<]*<\/script>)?/gi;
+
 /** Past the HTTP cache, which may still hold another build's index page. */
 function freshRequest(url: string): Request {
   return new Request(url, { cache: "reload" });
 }
 
-/** The server's index page. Null while that is another build's: a release can arrive file by file. */
+/**
+ * The server's index page. Null while that is another build's: a release can arrive file by file.
+ * Antivirus programs add tags to it on its way. Once such a program is off, its host is silent, and each start would
+ * wait for that.
+ */
 async function fetchOwnPage(): Promise<Response | null> {
   const page = await orNull(fetch(freshRequest(INDEX_URL)));
-  const html = page && (await orNull(page.clone().text()));
-  return html?.includes(BUILD_ID) ? page : null;
+  const html = page && (await orNull(page.text()));
+  if (!page || !html?.includes(BUILD_ID)) return null;
+  const ownHtml = html.replace(BLOCKING_TAG, (tag, host) => (host === scope.location.host ? tag : ""));
+  // A new response, since some hosts redirect "/index.html" to "/", and a navigation refuses one that was redirected.
+  return new Response(ownHtml, page);
 }
 
 /** Whether a restart of the app would start this worker's build. */
@@ -69,10 +80,7 @@ async function findCached(cacheName: string, request: RequestInfo): Promise<Resp
 }
 
 export async function answerNavigation({ request }: FetchEvent): Promise<Response> {
-  const page = await findCached(CACHE, INDEX_URL);
-  if (!page) return fetch(request);
-  // Some hosts redirect "/index.html" to "/", and a navigation refuses a response that was redirected.
-  return page.redirected ? new Response(page.body, page) : page;
+  return (await findCached(CACHE, INDEX_URL)) ?? fetch(request);
 }
 
 export async function answerStaticAsset(event: FetchEvent): Promise<Response> {
