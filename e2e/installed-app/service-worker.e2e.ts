@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { expect, type Page } from "@playwright/test";
@@ -66,6 +66,24 @@ test("the stored page has no tag of an antivirus program, whose host is silent o
 
   await openApp(page);
   expect(await page.evaluate(async () => (await caches.match("./index.html"))?.text())).toBe(pageWith(harmless));
+});
+
+test("a host that refuses many requests at once still gives the worker all files", async ({ page, loopback }) => {
+  let servedAt = 0;
+  const refuseHaste = (request: IncomingMessage) => {
+    if (!request.headers.referer?.endsWith("/sw.js")) return;
+    if (Date.now() - servedAt < 50) request.url = "/refused";
+    else servedAt = Date.now();
+  };
+  loopback.server.prependListener("request", refuseHaste);
+  await openApp(page);
+  loopback.server.off("request", refuseHaste);
+
+  const findMissing = async (files: string[]) => {
+    const stored = await Promise.all(files.map((file) => caches.match(`./assets/${file}`)));
+    return files.filter((_, index) => !stored[index]);
+  };
+  expect(await page.evaluate(findMissing, readdirSync("dist/assets"))).toEqual([]);
 });
 
 test("a new build takes over although one of its files is missing", async ({ page, gateway }, info) => {

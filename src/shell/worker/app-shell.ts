@@ -1,4 +1,5 @@
 /** The caches that let the app start offline. No failure of a cache stops the worker or a request. */
+import { sleep } from "../../core/async/sleep";
 import { PREFS_CACHE } from "../../core/platform/service-worker/prefs-cache";
 import { CACHE_PREFIX } from "../../core/platform/service-worker/protocol";
 import { isCacheableResponse, isPage } from "./routing";
@@ -8,13 +9,15 @@ const CACHE = CACHE_PREFIX + BUILD_ID;
 const RUNTIME_CACHE = `${CACHE_PREFIX}runtime`;
 const RUNTIME_LIMIT = 220;
 const INDEX_URL = "./index.html";
+/** Hosts that limit requests mostly allow ten a second. */
+const PAUSE_MS = 100;
 
 /** A script or style sheet on any host for which the page would wait. The group is that host. */
 const BLOCKING_TAG =
   /<(?:script(?![^>]*\sasync)|link(?=[^>]*stylesheet))[^>]*\s(?:src|href)\s*=\s*["']?(?:https?:)?\/\/([^\s"'/?#>]+)[^>]*>(?:[^<]*<\/script>)?/gi;
 
 /** Past the HTTP cache, which may still hold another build's index page. */
-function freshRequest(url: string): Request {
+function freshRequest(url: RequestInfo): Request {
   return new Request(url, { cache: "reload" });
 }
 
@@ -48,13 +51,17 @@ export async function precacheAppShell(): Promise<boolean> {
   if (!cache) return true;
   await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
+  // The page has just loaded most files whose names carry a hash, so they may come from the HTTP cache.
+  const requests = urls.map((url) => (url.startsWith("./assets/") ? url : freshRequest(url)));
   try {
-    // The page has just loaded most files whose names carry a hash, so they may come from the HTTP cache.
-    await cache.addAll(urls.map((url) => (url.startsWith("./assets/") ? url : freshRequest(url))));
+    await cache.addAll(requests);
     return true;
   } catch {
-    // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache.
-    await Promise.allSettled(urls.map((url) => cache.add(freshRequest(url))));
+    // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache. Hosts that limit
+    // requests refuse most of a batch, but not one file after the other. The browser may have kept the first refusal.
+    const addLater = (request: RequestInfo) => sleep(PAUSE_MS).then(() => cache.add(request));
+    for (const request of requests) await orNull(addLater(request).catch(() => addLater(freshRequest(request))));
+    await sleep(PAUSE_MS);
     return (await fetchOwnPage()) !== null;
   }
 }
