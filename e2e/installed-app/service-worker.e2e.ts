@@ -54,9 +54,8 @@ test("the stored page has no tag of an antivirus program, whose host is silent o
     "<link rel='stylesheet' crossorigin='anonymous' href='http://127.0.0.1:9/main.css'/>",
   ];
   const harmless = [
-    '<script async src="https://127.0.0.1:9/count.js"></script>',
     `<script src="//${APP_HOST}/icons/none.js"></script>`,
-    '<script>self.source = "https://127.0.0.1:9/";</script>',
+    `<script>self.example = '<script src="//127.0.0.1:9/main.js">';</script>`,
   ];
   const pageWith = (tags: string[]) => readFileSync("dist/index.html", "utf8").replace("<head>", `$&${tags.join("")}`);
   const site = info.outputPath("site");

@@ -12,9 +12,10 @@ const INDEX_URL = "./index.html";
 /** Hosts that limit requests mostly allow ten a second. */
 const PAUSE_MS = 100;
 
-/** A script or style sheet on any host for which the page would wait. The group is that host. */
-const BLOCKING_TAG =
-  /<(?:script(?![^>]*\sasync)|link(?=[^>]*stylesheet))[^>]*\s(?:src|href)\s*=\s*["']?(?:https?:)?\/\/([^\s"'/?#>]+)[^>]*>(?:[^<]*<\/script>)?/gi;
+/** A tag that loads a script or a style sheet. It reaches into no other tag, or one of the app's own could go with it. */
+const LOADING_TAG = /<(?:script[^<>]*>\s*<\/script|link[^<>]*stylesheet[^<>]*)>/gi;
+/** The app's own addresses name no host. */
+const TAG_HOST = /\s(?:src|href)=["']?(?:https?:)?\/\/([^\s"'/?>]+)/i;
 
 /** Past the HTTP cache, which may still hold another build's index page. */
 function freshRequest(url: RequestInfo): Request {
@@ -22,17 +23,21 @@ function freshRequest(url: RequestInfo): Request {
 }
 
 /**
- * The server's index page. Null while that is another build's: a release can arrive file by file.
- * Antivirus programs add tags to it on its way. Once such a program is off, its host is silent, and each start would
+ * Antivirus programs add tags to a page on its way. Once such a program is off, its host is silent, and each start would
  * wait for that.
  */
+function dropForeignTags(html: string): string {
+  const { host } = scope.location;
+  return html.replace(LOADING_TAG, (tag) => ((TAG_HOST.exec(tag)?.[1] ?? host) === host ? tag : ""));
+}
+
+/** The server's index page. Null while that is another build's: a release can arrive file by file. */
 async function fetchOwnPage(): Promise<Response | null> {
   const page = await orNull(fetch(freshRequest(INDEX_URL)));
-  const html = page && (await orNull(page.text()));
+  const html = page && (await orNull(page.clone().text()));
   if (!page || !html?.includes(BUILD_ID)) return null;
-  const ownHtml = html.replace(BLOCKING_TAG, (tag, host) => (host === scope.location.host ? tag : ""));
-  // A new response, since some hosts redirect "/index.html" to "/", and a navigation refuses one that was redirected.
-  return new Response(ownHtml, page);
+  const ownHtml = dropForeignTags(html);
+  return ownHtml === html ? page : new Response(ownHtml, page);
 }
 
 /** Whether a restart of the app would start this worker's build. */
@@ -87,7 +92,10 @@ async function findCached(cacheName: string, request: RequestInfo): Promise<Resp
 }
 
 export async function answerNavigation({ request }: FetchEvent): Promise<Response> {
-  return (await findCached(CACHE, INDEX_URL)) ?? fetch(request);
+  const page = await findCached(CACHE, INDEX_URL);
+  if (!page) return fetch(request);
+  // Some hosts redirect "/index.html" to "/", and a navigation refuses a response that was redirected.
+  return page.redirected ? new Response(page.body, page) : page;
 }
 
 export async function answerStaticAsset(event: FetchEvent): Promise<Response> {
