@@ -18,7 +18,7 @@ const LOADING_TAG = /<(?:script[^<>]*>\s*<\/script|link[^<>]*stylesheet[^<>]*)>/
 const TAG_HOST = /\s(?:src|href)=["']?(?:https?:)?\/\/([^\s"'/?>]+)/i;
 
 /** Past the HTTP cache, which may still hold another build's index page. */
-function freshRequest(url: RequestInfo): Request {
+function freshRequest(url: string): Request {
   return new Request(url, { cache: "reload" });
 }
 
@@ -57,18 +57,18 @@ export async function precacheAppShell(): Promise<boolean> {
   await orNull(cache.put(INDEX_URL, page));
   const urls = PRECACHE_URLS.filter((url) => url !== INDEX_URL);
   // The page has just loaded most files whose names carry a hash, so they may come from the HTTP cache.
-  const requests = urls.map((url) => (url.startsWith("./assets/") ? url : freshRequest(url)));
-  try {
-    await cache.addAll(requests);
-    return true;
-  } catch {
-    // A batch is all or nothing, and one flaky request during a deploy must not cost the whole precache. Hosts that limit
-    // requests refuse most of a batch, but not one file after the other. The browser may have kept the first refusal.
-    const addLater = (request: RequestInfo) => sleep(PAUSE_MS).then(() => cache.add(request));
-    for (const request of requests) await orNull(addLater(request).catch(() => addLater(freshRequest(request))));
+  const added = await Promise.allSettled(
+    urls.map((url) => cache.add(url.startsWith("./assets/") ? url : freshRequest(url))),
+  );
+  const refused = urls.filter((_, index) => added[index]?.status === "rejected");
+  if (refused.length === 0) return true;
+  // Hosts that limit requests refuse much of such a burst, but not one file after the other.
+  for (const url of refused) {
     await sleep(PAUSE_MS);
-    return (await fetchOwnPage()) !== null;
+    await orNull(cache.add(freshRequest(url)));
   }
+  await sleep(PAUSE_MS);
+  return (await fetchOwnPage()) !== null;
 }
 
 /**
@@ -76,7 +76,8 @@ export async function precacheAppShell(): Promise<boolean> {
  * it is neither installed nor activated again, so it has no cache and does not control the new page.
  */
 export async function restoreInstallation(): Promise<void> {
-  if (!(await findCached(CACHE, INDEX_URL))) await precacheAppShell();
+  // Pages ask during the first installation too, and a second one beside it would double the requests.
+  if (scope.registration.active && !(await findCached(CACHE, INDEX_URL))) await precacheAppShell();
   await orNull(scope.clients.claim());
 }
 
