@@ -91,19 +91,23 @@ test("files that are refused stay in the dialog with their caption, and it says 
   expect(store.get().modal).toMatchObject({ files, caption: "другое", message: "Вы не участник чата" });
 });
 
-test("a document that could not be read is read again once its user has been told", async () => {
+test.each([
+  ["a computer reads a document again that could not be read", USER_AGENTS.mac, 2],
+  ["an Android phone does not, since it can get an empty one from a cloud", USER_AGENTS.android, 1],
+])("once its user has been told, %s", async (_, userAgent, reads) => {
+  fakeDevice({ userAgent });
   const { open, sendFile, confirmFileSend } = setUp();
   const plan = new File(["x"], "План.txt");
-  const isAway = vi.spyOn(plan, "stream").mockImplementation(() => {
+  const read = vi.spyOn(plan, "stream").mockImplementationOnce(() => {
     throw new Error("The drive is away");
   });
   vi.spyOn(plan, "slice").mockReturnValueOnce(Object.assign(new Blob(), { arrayBuffer: () => Promise.reject() }));
   open(plan);
   await vi.waitFor(() => expect(copyOf(plan)).toBeNull());
-  isAway.mockRestore();
   sendFile.mockReturnValue(false);
   confirmFileSend("");
-  await vi.waitFor(() => expect(copyOf(plan)).toBeInstanceOf(File));
+  await new Promise((done) => setTimeout(done));
+  expect(read).toHaveBeenCalledTimes(reads);
 });
 
 test("of several files, only a refused one comes back, without what went with the others", () => {

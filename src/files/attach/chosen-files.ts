@@ -61,7 +61,8 @@ async function copyFile(file: File): Promise<File | null> {
 export function copyChosenFiles(files: readonly File[], isWanted = () => true): void {
   const turns: Promise<unknown>[] = [];
   for (const file of filesToCopy(files)) {
-    if (copies.get(file)) continue;
+    // A phone may read no file twice. A computer may reach one by now that it could not read before.
+    if (isPhone() ? copies.has(file) : copies.get(file)) continue;
     const copying = Promise.resolve(turns.at(-MAX_COPYING)).then(() => (isWanted() ? copyFile(file) : file));
     if (isPhone()) copies.set(file, copying);
     turns.push(copying.then((copy) => copies.set(file, copy)));
