@@ -46,9 +46,12 @@ export function isSafari(): boolean {
   return readNavigatorHint("vendor") === "Apple Computer, Inc.";
 }
 
-/** Without a reader, as in Chrome on Android, a frame offers to leave the app for the document. Older browsers don't tell. */
+/**
+ * Without a reader, as in Chrome on Android, a frame offers to leave the app for the document. Older browsers don't tell, and
+ * iOS draws a PDF without one.
+ */
 export function hasPdfReader(): boolean {
-  return readNavigatorHint("pdfViewerEnabled") !== false;
+  return isIosDevice() || readNavigatorHint("pdfViewerEnabled") !== false;
 }
 
 /** The flag that iOS sets for a page opened from the home screen. */
