@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { expect, type Locator, type Page } from "@playwright/test";
 import { drawLandscape } from "../../dev/gateway/demo/pictures";
 import { composer, openChat } from "../support/chat";
@@ -209,7 +209,7 @@ test("a photo of the chat cannot be dragged away as its thumbnail", async ({ ann
   expect(await drags.evaluate(({ length }) => length)).toBe(0);
 });
 
-test("a screenshot that is deleted once it has been dropped, as macOS does, arrives", async ({
+test("an old photo that is gone from the disk once it has been dropped arrives", async ({
   anna,
   boris,
   gateway,
@@ -220,6 +220,7 @@ test("a screenshot that is deleted once it has been dropped, as macOS does, arri
   const path = testInfo.outputPath("Снимок.jpg");
   const picture = await drawLandscape(0, 640, 480);
   writeFileSync(path, picture);
+  utimesSync(path, 0, 0);
   await dropOn(composer(page), { paths: [path] });
   await expect(page.locator(".modal-file-send img")).toHaveJSProperty("naturalWidth", 640);
   rmSync(path);

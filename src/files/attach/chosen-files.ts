@@ -1,6 +1,5 @@
-import { detectFileKind } from "../../core/format/files/file-kind";
 import { getUserAgent, isCoarsePointerUi, isIosDevice } from "../../core/platform/device/device-traits";
-import { MIB, MINUTE_MS } from "../../core/units";
+import { MIB } from "../../core/units";
 
 export const FILE_UNREADABLE = "Файл не читается";
 const MAX_COPIED_BYTES = 64 * MIB;
@@ -13,23 +12,16 @@ const copies = new WeakMap<File, File | null | Promise<File | null>>();
 /** Also an Android tablet with a mouse. */
 const isPhone = () => isCoarsePointerUi() || /android/i.test(getUserAgent());
 
-const isDocument = ({ name, type }: File) => detectFileKind(name, type) === "file";
-
-/** Its user may still be working on it, and macOS deletes a screenshot moments after it was dragged from its preview. */
-const isJustSaved = ({ lastModified }: File) => Date.now() - lastModified < MINUTE_MS;
-
 /** Which of the files that were chosen together are copied. */
 export function filesToCopy(files: readonly File[]): File[] {
   // iPhones hand over a copy already, and would hold another one in memory.
   if (isIosDevice()) return [];
-  // Phones put the copies on the disk, and may be unable to send a file without one.
-  if (isPhone()) return files.filter(({ size }) => size <= MAX_COPIED_BYTES);
-  // Computers hold the copies in memory until the page ends. So they copy only what is likely to change before it is sent.
   let room = MAX_COPIED_BYTES;
-  return files.filter((file) => {
-    const isCopied = file.size <= room && (isDocument(file) || isJustSaved(file));
-    if (isCopied) room -= file.size;
-    return isCopied;
+  return files.filter(({ size }) => {
+    const fits = size <= room;
+    // Computers hold all the copies in memory. Phones put them on the disk, and may be unable to send a file without one.
+    if (fits && !isPhone()) room -= size;
+    return fits;
   });
 }
 
