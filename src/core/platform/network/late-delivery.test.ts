@@ -9,6 +9,7 @@ test("a socket that never ends holds a text back once, anew after each outage, b
     { at: 0, wait: 12 },
     { at: 5, wait: 7 },
     { at: 25, isAfterOutage: true, wait: 20 },
+    { at: 46, wait: 14 },
     { at: 50, isAfterOutage: true, wait: 10 },
     { at: 75, isAfterOutage: true, wait: 0 },
   ];

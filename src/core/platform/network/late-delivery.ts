@@ -4,7 +4,7 @@ import { MINUTE_MS } from "../../units";
 const LOCK_NAME = "tolvira_closing_socket_v1";
 /** The system may have been repeating something earlier by then, such as a ping, which goes out every ten seconds. */
 const SLACK_MS = 10_000;
-/** Who has changed to another network may wait in vain. */
+/** At each look, since who has changed to another network may wait in vain. */
 const MAX_WAIT_MS = 20_000;
 
 /** When what was written at a certain time counts as lost. A look at another tab must not begin its wait anew. */
@@ -27,9 +27,10 @@ export function announceClosing(closed: Promise<unknown> | undefined): void {
  */
 export function whenSocketsEnd(writtenAt: number): Promise<unknown> {
   const now = Date.now();
-  const lostAt = lossTimes.get(writtenAt) ?? now + Math.min(now - writtenAt + SLACK_MS, MAX_WAIT_MS);
+  const lostAt = lossTimes.get(writtenAt) ?? now + (now - writtenAt) + SLACK_MS;
   if (writtenAt) lossTimes.set(writtenAt, lostAt);
-  return Promise.race([navigator.locks?.request(LOCK_NAME, () => {}).catch(() => {}), sleep(lostAt - now)]);
+  const waitMs = Math.min(lostAt - now, MAX_WAIT_MS);
+  return Promise.race([navigator.locks?.request(LOCK_NAME, () => {}).catch(() => {}), sleep(waitMs)]);
 }
 
 /** The system's pauses go on growing in another outage, so what was written before waits anew. */
