@@ -103,15 +103,21 @@ test.each([
 test.each([
   ["a Mac", MAC, []],
   ["an iPhone", IPHONE, ["(pointer: coarse)"]],
-])("who enlarges the page in Safari on %s sees the app keep its height", (_, device, pointer) => {
-  const { field } = openPage(device);
-  fakeDevice(device, pointer);
-  pinch(1.8, { top: 100 });
-  expect(variable("--app-vh")).toBe("844px");
-  field.focus();
-  pinch(4.3, { top: 100 });
-  expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, "844px"]);
-});
+])(
+  "who enlarges the page in Safari on %s sees the app keep its height, and can move the page",
+  (_, device, pointer) => {
+    const { field } = openPage(device);
+    fakeDevice(device, pointer);
+    pinch(1.8, { top: 100 });
+    expect(variable("--app-vh")).toBe("844px");
+    field.focus();
+    pinch(4.3, { top: 100 });
+    expect([isKeyboardOpen(), variable("--app-vh")]).toEqual([false, "844px"]);
+    expect(root.classList.contains("is-pinched")).toBe(true);
+    pinch(1);
+    expect(root.classList.contains("is-pinched")).toBe(false);
+  },
+);
 
 test("an iPhone's keyboard moves nothing on an enlarged page until it closes", () => {
   const { field } = openPage(IPHONE);

@@ -27,6 +27,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
 
   function update(): void {
     const sizes = readSizes(ios);
+    root.classList.toggle("is-pinched", sizes.isPinched);
     const width = sizes.isPinched ? root.clientWidth : window.innerWidth;
     // A keyboard never changes the width, and without a touch screen a shorter window is just a shorter window.
     const wasResized = Math.abs(width - stable.width) > ROUNDING_PX || (!ios && getTouchPoints() === 0);
@@ -96,7 +97,7 @@ export function installViewportMetrics(mount: HTMLElement): () => void {
     listeners.abort();
     cancel();
     styles.clear();
-    root.classList.remove("is-ios", "is-standalone");
+    root.classList.remove("is-ios", "is-standalone", "is-pinched");
   };
 }
 
