@@ -55,6 +55,7 @@ test("the stored page has no tag of an antivirus program, whose host is silent o
   ];
   const harmless = [
     `<script src="//${APP_HOST}/icons/none.js"></script>`,
+    '<link rel="stylesheet" href="//127.0.0.1:9/skins/velmora-exact.css">',
     `<script>self.example = '<script src="//127.0.0.1:9/main.js">';</script>`,
   ];
   const pageWith = (tags: string[]) => readFileSync("dist/index.html", "utf8").replace("<head>", `$&${tags.join("")}`);
@@ -67,12 +68,16 @@ test("the stored page has no tag of an antivirus program, whose host is silent o
   expect(await page.evaluate(async () => (await caches.match("./index.html"))?.text())).toBe(pageWith(harmless));
 });
 
-test("a host that refuses many requests at once still gives the worker all files", async ({ page, loopback }) => {
-  let servedAt = 0;
+test("a host that refuses many requests at once, and is gone for a second, still gives the worker all files", async ({
+  page,
+  loopback,
+}) => {
+  let served = 0;
+  let servesAgainAt = 0;
   const refuseHaste = (request: IncomingMessage) => {
-    if (!request.headers.referer?.endsWith("/sw.js")) return;
-    if (Date.now() - servedAt < 50) request.url = "/refused";
-    else servedAt = Date.now();
+    if (!request.headers.referer?.endsWith("/sw.js") || request.url === "/index.html") return;
+    if (Date.now() < servesAgainAt) request.url = "/refused";
+    else servesAgainAt = Date.now() + (++served === 10 ? 1000 : 50);
   };
   loopback.server.prependListener("request", refuseHaste);
   await openApp(page);
@@ -133,7 +138,9 @@ test("a script that was missing for a moment amid a deploy is there, though the 
 test("a network's sign-in page that came in place of the app's files is not kept", async ({ page, loopback }) => {
   const answerWithPage = (request: IncomingMessage) => {
     const isAskedByWorker = request.headers["sec-fetch-dest"] === "empty";
-    if (isAskedByWorker && request.url !== "/index.html") request.url = "/ios-input-lab.html";
+    // The page may fetch its modules through the worker by then.
+    const isNeeded = request.url === "/index.html" || request.url?.startsWith("/assets/");
+    if (isAskedByWorker && !isNeeded) request.url = "/ios-input-lab.html";
   };
   const fetchedTypes = () =>
     page.evaluate(() => {

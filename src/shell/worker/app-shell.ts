@@ -14,7 +14,7 @@ const PAUSE_MS = 100;
 
 /** A tag that loads a script or a style sheet. It reaches into no other tag, or one of the app's own could go with it. */
 const LOADING_TAG = /<(?:script[^<>]*>\s*<\/script|link[^<>]*stylesheet[^<>]*)>/gi;
-/** The app's own addresses name no host. */
+/** The app's own addresses name no host, unless the operator has its files served from another one. */
 const TAG_HOST = /\s(?:src|href)=["']?(?:https?:)?\/\/([^\s"'/?>]+)/i;
 
 /** Past the HTTP cache, which may still hold another build's index page. */
@@ -28,7 +28,9 @@ function freshRequest(url: string): Request {
  */
 function dropForeignTags(html: string): string {
   const { host } = scope.location;
-  return html.replace(LOADING_TAG, (tag) => ((TAG_HOST.exec(tag)?.[1] ?? host) === host ? tag : ""));
+  const isOwn = (tag: string) =>
+    (TAG_HOST.exec(tag)?.[1] ?? host) === host || PRECACHE_URLS.some((url) => tag.includes(url.slice(1)));
+  return html.replace(LOADING_TAG, (tag) => (isOwn(tag) ? tag : ""));
 }
 
 /** The server's index page. Null while that is another build's: a release can arrive file by file. */
@@ -60,15 +62,24 @@ export async function precacheAppShell(): Promise<boolean> {
   const added = await Promise.allSettled(
     urls.map((url) => cache.add(url.startsWith("./assets/") ? url : freshRequest(url))),
   );
-  const refused = urls.filter((_, index) => added[index]?.status === "rejected");
-  if (refused.length === 0) return true;
-  // Hosts that limit requests refuse much of such a burst, but not one file after the other.
-  for (const url of refused) {
+  let missing = urls.filter((_, index) => added[index]?.status === "rejected");
+  if (missing.length === 0) return true;
+  // Hosts that limit requests refuse much of such a burst, but not one file after the other. A short outage costs the files
+  // whose turn comes in it, so there are more rounds until one brings nothing. Whether the network was there for that one is
+  // told by the page, which comes first in each.
+  let isPageThere: boolean;
+  let wanted: string[];
+  do {
     await sleep(PAUSE_MS);
-    await orNull(cache.add(freshRequest(url)));
-  }
-  await sleep(PAUSE_MS);
-  return (await fetchOwnPage()) !== null;
+    isPageThere = (await fetchOwnPage()) !== null;
+    wanted = missing;
+    missing = [];
+    for (const url of wanted) {
+      await sleep(PAUSE_MS);
+      await cache.add(freshRequest(url)).catch(() => missing.push(url));
+    }
+  } while (missing.length < wanted.length);
+  return isPageThere;
 }
 
 /**
