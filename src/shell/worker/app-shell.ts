@@ -63,23 +63,21 @@ export async function precacheAppShell(): Promise<boolean> {
     urls.map((url) => cache.add(url.startsWith("./assets/") ? url : freshRequest(url))),
   );
   let missing = urls.filter((_, index) => added[index]?.status === "rejected");
-  if (missing.length === 0) return true;
   // Hosts that limit requests refuse much of such a burst, but not one file after the other. A short outage costs the files
   // whose turn comes in it, so there are more rounds until one brings nothing. Whether the network was there for that one is
   // told by the page, which comes first in each.
-  let isPageThere: boolean;
-  let wanted: string[];
-  do {
+  while (missing.length > 0) {
     await sleep(PAUSE_MS);
-    isPageThere = (await fetchOwnPage()) !== null;
-    wanted = missing;
+    const isPageThere = (await fetchOwnPage()) !== null;
+    const wanted = missing;
     missing = [];
     for (const url of wanted) {
       await sleep(PAUSE_MS);
       await cache.add(freshRequest(url)).catch(() => missing.push(url));
     }
-  } while (missing.length < wanted.length);
-  return isPageThere;
+    if (missing.length === wanted.length) return isPageThere;
+  }
+  return true;
 }
 
 /**
